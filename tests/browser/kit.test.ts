@@ -1,14 +1,11 @@
-import { readFile } from 'node:fs/promises'
-import { createRequire } from 'node:module'
-import type { AxeResults, RunOptions } from 'axe-core'
+import type { RunOptions } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect } from 'vitest'
 import { PHOTOGRAPHS } from '../../tools/look/photographs.ts'
 import { serveLook } from '../../tools/look/serve-look.ts'
+import { brokenRules } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
 import { test as sharedTest } from './shared-browser.ts'
-
-const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 /** Its own file, so that the widgets are built once for all tests. */
 let look: Awaited<ReturnType<typeof serveLook>>
@@ -47,30 +44,10 @@ async function tabTo(page: Page, testId: string) {
 const focusReaches = (page: Page, testId: string) => page.locator(`[data-testid="${testId}"]:focus`).waitFor()
 
 async function seriousFindings(page: Page, options: RunOptions) {
-  await colorsSettle(page)
-  const { violations }: AxeResults = await page.evaluate(`axe.run(document, ${JSON.stringify(options)})`)
-  return violations
+  return (await brokenRules(page, options))
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html, failureSummary }) => `${html} ${failureSummary}`) }))
 }
-
-/**
- * They change in short transitions, which begin with the next frame. Where an element takes its color from the one around
- * it, its own transition begins anew as long as that one runs.
- */
-const colorsSettle = (page: Page) =>
-  page.evaluate(async () => {
-    const nextTransitions = async () => {
-      await new Promise(requestAnimationFrame)
-      await new Promise(requestAnimationFrame)
-      return document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-    }
-    let running = await nextTransitions()
-    while (running.length > 0) {
-      await Promise.allSettled(running.map(({ finished }) => finished))
-      running = await nextTransitions()
-    }
-  })
 
 describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: true }, () => {
   test.for(PHOTOGRAPHS)(
@@ -78,7 +55,6 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     async ({ name, sheet, address, prepare }, { open }) => {
       const page = await open(address === undefined ? sheet : `${sheet}&page=${address}`)
       await prepare?.(page)
-      await page.evaluate(axe)
       // The open list of a select keeps the focus to itself, which the rule only expects of dialogs.
       const rules = { 'aria-hidden-focus': { enabled: name !== 'select' } }
       expect(await seriousFindings(page, { rules })).toEqual([])
