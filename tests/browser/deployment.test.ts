@@ -220,8 +220,9 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     await page.getByTestId('export-all').click()
     await page.getByTestId('export-refused').waitFor()
     shell.folderAnswers.push(out)
-    await page.getByTestId('export-all').click()
+    await page.getByTestId('export-all').press('Enter')
     await page.getByTestId('export-success').waitFor()
+    await focused(page, 'export-all').waitFor()
     expect(filesIn(out)).toEqual(filesIn(SAMPLE_TEMPLATES_DIR))
 
     rmSync(join(out, 'goods.yaml'))

@@ -18,20 +18,11 @@ export function ExportAllButton({
   disabled = false,
   onExportAll,
 }: ExportAllButtonProps) {
-  const explains = disabled && disabledReason !== undefined && disabledReason !== ''
   const button = (
-    <Button
-      size="small"
-      className="w-full"
-      testId={testId}
-      // A natively disabled button takes neither pointer nor focus, and its reason could not be read.
-      disabled={disabled && !explains}
-      aria-disabled={explains || undefined}
-      onClick={explains ? undefined : onExportAll}
-    >
+    <Button size="small" className="w-full" testId={testId} held={disabled} onClick={onExportAll}>
       <Download aria-hidden="true" />
       {label}
     </Button>
   )
-  return explains ? <Tooltip content={disabledReason}>{button}</Tooltip> : button
+  return disabled && disabledReason ? <Tooltip content={disabledReason}>{button}</Tooltip> : button
 }
