@@ -48,7 +48,9 @@ const remembered = new WeakChainCache<FindingNames>()
 export const findingNamesOf = (named: NamedProject): FindingNames => {
   const { project, t, catalog } = named
   const inputs = catalog === undefined ? [project.structure, t] : [project.structure, t, catalog]
-  return cachedComputeWeakChain(remembered, inputs, named.reader, () => createFindingNames(t, lookupsOf(named)))
+  return cachedComputeWeakChain(remembered, inputs, named.reader, () =>
+    createFindingNames(t, lookupsOf({ ...named, project: project.withoutRows() })),
+  )
 }
 
 function lookupsOf(named: NamedProject): NameLookups {

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { translateEnglish } from '#core/messages/english.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { CatalogResourceDisplayLabeler } from './resource-labels.ts'
@@ -56,4 +59,18 @@ test('player data without keys of its own is called after its master data, and c
   }
   expect(labels()).toEqual(['Simple item (Item.id)', 'Simple item (Currency.id)'])
   expect(labels('files')).toEqual(['(1/2) SimpleItem', '(2/2) SimpleItem'])
+})
+
+test('names outlive an edit of a row, but keep none of the earlier rows in memory', async () => {
+  const type = largeProjectType(1, 1)
+  let project = largeProject({ packages: 4, types: 12, rows: 12 })
+  const labelerNow = () =>
+    CatalogResourceDisplayLabeler.of(requirePackage(project, type.packageId), realCatalog, translateEnglish)
+  const namesNow = () => findingNamesOf({ project, t: translateEnglish, reader: 'commands' })
+  const [labeler, names] = [labelerNow(), namesNow()]
+  const earlier = new WeakRef(project)
+  project = withPriceInFirstRow(project, type, 500)
+  await collectGarbage()
+  expect(earlier.deref()).toBeUndefined()
+  expect([labelerNow(), namesNow()]).toEqual([labeler, names])
 })

@@ -3,7 +3,7 @@ import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { type PlacedResource, type ResourceId, selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -42,30 +42,33 @@ const remembered = new WeakChainCache<CatalogResourceDisplayLabeler>()
 export const CatalogResourceDisplayLabeler = {
   /** The same labeler until something other than a row changes. */
   of: (
-    bound: ProjectPackage,
+    { project, pkg }: ProjectPackage,
     catalog: Catalog,
     t: Translate,
     words: Words = 'catalog',
   ): CatalogResourceDisplayLabeler =>
-    cachedComputeWeakChain(remembered, [bound.project.structure, catalog, t], `${words} ${bound.pkg.id}`, () => {
-      const { masterDataResources, userDataResources } = bound.pkg
-      const holder = {
-        bound,
+    cachedComputeWeakChain(remembered, [project.structure, catalog, t], `${words} ${pkg.id}`, () =>
+      labelerOf({
+        bound: requirePackage(project.withoutRows(), pkg.id),
         catalog,
         t,
         language: words === 'catalog' ? languageOf(t('common:languageTag')) : undefined,
-      }
-      const resolveBaseLabel = (resource: Resource) => baseLabelOf(resource, holder).text
-      const masterData = buildResourceLabelSegmentResolver({ resources: masterDataResources, resolveBaseLabel })
-      const userData = buildResourceLabelSegmentResolver({ resources: userDataResources, resolveBaseLabel })
-      return (resource) => {
-        const { position, segments } = isUserDataResource(resource)
-          ? userData.getLabel(resource)
-          : masterData.getLabel(resource)
-        const { text, icon } = baseLabelOf(resource, holder)
-        return { label: position + segments.join(PLACE_SEPARATOR), ownLabel: position + text, ...(icon && { icon }) }
-      }
-    }),
+      }),
+    ),
+}
+
+function labelerOf(holder: Holder): CatalogResourceDisplayLabeler {
+  const { masterDataResources, userDataResources } = holder.bound.pkg
+  const resolveBaseLabel = (resource: Resource) => baseLabelOf(resource, holder).text
+  const masterData = buildResourceLabelSegmentResolver({ resources: masterDataResources, resolveBaseLabel })
+  const userData = buildResourceLabelSegmentResolver({ resources: userDataResources, resolveBaseLabel })
+  return (resource) => {
+    const { position, segments } = isUserDataResource(resource)
+      ? userData.getLabel(resource)
+      : masterData.getLabel(resource)
+    const { text, icon } = baseLabelOf(resource, holder)
+    return { label: position + segments.join(PLACE_SEPARATOR), ownLabel: position + text, ...(icon && { icon }) }
+  }
 }
 
 type LabelledResources<Id extends ResourceId, Labelled extends PlacedResource<Id>> = {

@@ -1,3 +1,4 @@
+import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { validateEditableTargetPackage } from '#core/model/packages/editable-package.ts'
 import { Package, PackageCollection, type PackageRef, type StandingPackageRef } from '#core/model/packages/package.ts'
@@ -16,6 +17,8 @@ import { ProjectTypeIndex } from './types/type-index.ts'
 export type PackageRevision = { readonly project: Project; readonly pkg: Package }
 
 export type PackageIdRefusal = NotFoundError | DuplicateError | PackageNotEditable
+
+const projectsWithoutRows = new WeakMap<ProjectStructure, Project>()
 
 /** The packages that are edited, checked, generated and deployed together. Every edit gives a new project. */
 export class Project {
@@ -47,6 +50,21 @@ export class Project {
   get structure(): ProjectStructure {
     this.#structure ??= projectStructureOf(this.packages)
     return this.#structure
+  }
+
+  /**
+   * The same packages without their rows, as one object for each structure. What is remembered for a structure takes
+   * this: it would keep the rows of the project that asked first, and all that was computed for them.
+   */
+  withoutRows(): Project {
+    return cachedCompute(projectsWithoutRows, this.structure, () => {
+      const noRows = {
+        authoredInstances: AuthoredInstanceCollection.empty(),
+        overlayInstances: OverlayInstanceCollection.empty(),
+      }
+      const packages = PackageCollection.from(Array.from(this, (pkg) => pkg.withFields(noRows)))
+      return new Project(Result.unwrapInvariant(packages, 'no package gets another id'), this.namespacePrefix)
+    })
   }
 
   get dependencyGraph(): PackageDependencyGraph<Package> {

@@ -46,7 +46,13 @@ export function usePackageTreeModel(packageId: PackageId): PackageTreeModel {
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
   return cachedComputeWeakChain(models, [project.structure, catalog, t], packageId, () =>
-    packageTreeModel({ bound: requirePackage(project, packageId), catalog, t, language, canAsk: isRequestAnswered }),
+    packageTreeModel({
+      bound: requirePackage(project.withoutRows(), packageId),
+      catalog,
+      t,
+      language,
+      canAsk: isRequestAnswered,
+    }),
   )
 }
 
