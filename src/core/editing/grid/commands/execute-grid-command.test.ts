@@ -310,6 +310,13 @@ describe('undo', () => {
     expect(undone.keptCount).toBe(1)
   })
 
+  test('a deleted row comes back to its place, which decides where it is sent', () => {
+    const recipes = new EditedRows('game.Recipe', 'game')
+    const deletion = { type: 'DELETE_ROWS', rows: [{ target: recipes.own('r1') }] } as const
+    const { project: after, change } = recipes.apply(project, deletion)
+    expect(snapshots(recipes.restore(after, change).project)).toEqual(snapshots(project))
+  })
+
   test('a created row stays once somebody has filled it', () => {
     const destination = { type: items.type }
     const added = items.apply(project, {
