@@ -107,8 +107,7 @@ export function refuseIncompleteLoad(label: string, diagnostics: readonly Diagno
   if (projectGapsOf(diagnostics).length === 0) return undefined
   const message =
     `Nothing was written: ${label} loaded with ${diagnostics.length} diagnostic(s), and generation refuses a project ` +
-    'whose load reports any, warnings included. Fix each one below, then run the command again; project check lists ' +
-    'them as well.'
+    'whose load reports any, warnings included. Fix each one below, then run the command again.'
   return CliFailure.operation(
     'CLI_PROJECT_INCOMPLETE',
     [message, ...diagnosticLines(diagnostics)].join('\n'),
