@@ -1,3 +1,4 @@
+import { type RefObject, useLayoutEffect } from 'react'
 import { Toaster as Primitive } from 'sonner'
 import { create } from 'zustand'
 import { buttonClassName } from '#ui/kit/button.tsx'
@@ -18,10 +19,26 @@ const ICONS = {
 }
 
 /**
- * Height of what stands at the window's lower edge, and must stay in sight under the toasts. No variable of the document:
- * each change of that makes the browser look at the styles of the whole page again.
+ * Heights of what stands at the window's lower edge, one above the other. No variable of the document: each change of
+ * that makes the browser look at the styles of the whole page again.
  */
-export const useToastFloor = create(() => ({ height: 0 }))
+const useToastFloor = create<ReadonlyMap<Element, number>>(() => new Map())
+
+/** Keeps the element, which stands at the window's lower edge, in sight under the toasts. */
+export function useToastsAbove(element: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const { current } = element
+    if (current === null) return
+    const setHeight = (height: number) =>
+      useToastFloor.setState(new Map(useToastFloor.getState()).set(current, height), true)
+    const observer = new ResizeObserver(() => setHeight(current.offsetHeight))
+    observer.observe(current)
+    return () => {
+      observer.disconnect()
+      useToastFloor.setState(new Map([...useToastFloor.getState()].filter(([other]) => other !== current)), true)
+    }
+  }, [element])
+}
 
 /** Over the backdrop of a dialog, so that they can be read, and under the dialog, whose buttons must be in reach. */
 const LAYER = { zIndex: 35 }
@@ -29,7 +46,7 @@ const LAYER = { zIndex: 35 }
 /** Where toasts and notices appear; stands once in the application. */
 export function Toaster() {
   const t = useTranslate()
-  const { height } = useToastFloor()
+  const height = useToastFloor((heights) => Array.from(heights.values()).reduce((sum, each) => sum + each, 0))
   return (
     <Primitive
       position="bottom-right"

@@ -8,6 +8,7 @@ import type { Finding } from '#core/validation/packages/findings.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { focusFallback, takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
+import { useToastsAbove } from '#ui/kit/notices/toaster.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
@@ -178,6 +179,8 @@ type DeletedLineProps = {
 function DeletedLine({ draft: { label, deletion, createAgain, onShowRefusal } }: DeletedLineProps) {
   const t = useTranslate()
   const line = useRef<HTMLDivElement>(null)
+  // The deletion came with a toast.
+  useToastsAbove(line)
   useEffect(() => onShowRefusal(() => line.current?.querySelector('button')?.focus()), [onShowRefusal])
   return (
     <div

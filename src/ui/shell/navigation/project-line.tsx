@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { useToastFloor } from '#ui/kit/notices/toaster.tsx'
+import { useToastsAbove } from '#ui/kit/notices/toaster.tsx'
 import { STATUS_TOKENS, type Status } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
@@ -82,14 +82,7 @@ export type ProjectLineProps = {
 export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: ProjectLineProps) {
   const t = useTranslate()
   const line = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => useToastFloor.setState({ height: line.current?.offsetHeight ?? 0 }))
-    if (line.current !== null) observer.observe(line.current)
-    return () => {
-      observer.disconnect()
-      useToastFloor.setState({ height: 0 })
-    }
-  }, [])
+  useToastsAbove(line)
   const { kind, ...params } = notice
   const isStillUnreadable = notice.kind === 'unreadable' && notice.isRepeated && !isAtWork
   const { status, canClose } = LOOKS[kind]
