@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { DeployTarget } from '#core/contract/backend.ts'
 import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -552,6 +553,24 @@ test('a sign-in never leads back to the target that the user has just left', asy
   await signInAgain()
   await until(() => flow.phase.kind === 'previewing')
   expect(flow.phase).toMatchObject({ review: { target: { projectName: 'staging' } } })
+})
+
+test('a sign-in that was given up ends no later one', async () => {
+  const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }))
+  const credentials = { email: 'mei@example.com', password: 'secret' }
+  const slow = Promise.withResolvers<Result<never, DisplayError>>()
+  vi.spyOn(backend.account, 'signIn').mockReturnValueOnce(slow.promise)
+  backend.isSignedIn = false
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'authenticating')
+  const givenUp = actions.signIn(credentials)
+  actions.dismiss()
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'authenticating')
+  await actions.signIn(credentials)
+  slow.resolve(Result.failure(DisplayError.adapter('AUTH_EXPIRED', '')))
+  await givenUp
+  expect(backend.isSignedIn).toBe(true)
 })
 
 test('no session is left behind by a package that is gone, another target or another project', async () => {

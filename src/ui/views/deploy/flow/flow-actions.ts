@@ -69,8 +69,8 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
       const target = resume.kind === 'fresh' ? knownTarget(flow) : resume.review.target
       const signedIn = await services.account.signIn({ ...credentials, region: credentials.region ?? target?.region })
       if (!isWanted()) {
-        // The user has closed the form, and would not expect to be signed in.
-        await services.account.signOut()
+        // The user has closed the form, and would not expect to be signed in. A later sign-in has overtaken a refused one.
+        if (signedIn.kind === 'success') await services.account.signOut()
         return undefined
       }
       if (signedIn.kind === 'failure') return signedIn.error
