@@ -278,6 +278,32 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
   })
 
+  test('a resource that reads the type of another package gets its rows by one press', async ({ openProject }) => {
+    const { page } = await openProject({
+      base: { types: { Item: {} }, rows: { Item: { sword: {} } } },
+      game: {
+        on: ['base'],
+        masterData: {
+          Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+          Rates: {
+            model: 'exchange/RateModel',
+            parent: 'Shop',
+            mount: 'base.Item',
+            bindings: { name: 'base.Item.id' },
+          },
+        },
+      },
+    })
+    await page.getByTestId('package-game').click()
+    await openResource(page, 'md_Rates')
+    await page.getByTestId('row-type').getByText('Item', { exact: true }).waitFor()
+    await page.getByTestId('findings-column').getByRole('button', { name: 'Extend', exact: true }).click()
+    await page.getByText('Item now has an extension in this package').waitFor()
+    await page.getByTestId('findings-column').getByText('No findings').waitFor()
+    await page.getByTestId('apply-draft').click()
+    await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
+  })
+
   test('a value for a field that an action does not have can be taken away', async ({ openProject, expect }) => {
     const request = { ...counted('consumeCounts', 'gold', 100), itmName: 'static gold' }
     const groups = { consumeActions: { action: 'KvxInventory:ConsumeSimpleItemsByUserId', request } }

@@ -1,10 +1,8 @@
 import { useMemo } from 'react'
-import { followMount } from '#core/editing/bindings/follow-mount.ts'
 import {
   decideMountOption,
   isReadable,
   keyOfMountPath,
-  type MountPathOptions,
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
 import { type RowScopeOption, rowScopeKey, rowScopeOptions } from '#core/editing/bindings/row-scope-choice.ts'
@@ -12,7 +10,7 @@ import { entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
@@ -20,15 +18,13 @@ import { withMembers } from '#core/values/collections/collection.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RowTypeSelect, rowsAboveText } from '#ui/pages/resource/row-type-select.tsx'
-import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+import { useReadRows } from './use-read-rows.ts'
 
 type RowsSectionProps = { draft: Pick<ResourceDraft<MasterDataResource, object>, 'resource' | 'edit'> }
 
@@ -36,30 +32,19 @@ type RowsSectionProps = { draft: Pick<ResourceDraft<MasterDataResource, object>,
 export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   const t = useTranslate()
   const { project, pkg, isEditable } = usePackagePage()
-  const mountRows = useMountedRows()
+  const readRows = useReadRows({ edit })
   const bound = useMemo(() => requirePackageRevision(project, pkg), [project, pkg])
   const { ownMountPath, rowSelection } = resource
   const scopes = rowScopeOptions({ resource, bound })
   const catalog = useCatalogStore((state) => state.catalog)
   const noneText = rowsAboveText(selfAndAncestors(pkg.masterDataResources, resource)[1], bound, t)
-  const typeText = rowTypeText(ownMountPath, resolveMountPathOptions(project, pkg), t) ?? noneText
+  const typeText = rowTypeText(ownMountPath, bound, t) ?? noneText
   const entry = entryNameIn(languageOf(useLanguage()), resource.location, catalog)
   const question = t('pages:masterDataResourceEditor.rowType.label', { entry })
 
-  function read(mountPath: MountPath | undefined) {
-    edit((shown) => {
-      // An extension that was just made is in the project, though not drawn yet.
-      const present = activeTab()?._project ?? project
-      const presentPkg = present.getPackage(pkg.id) ?? pkg
-      return followMount({ resource: shown, mountPath, bound: requirePackageRevision(present, presentPkg) })
-    })
-  }
   function choose(key: string) {
     const decision = decideMountOption(key, resolveMountPathOptions(project, pkg))
-    if (!isReadable(decision)) return
-    const rows = mountRows(decision)
-    if (rows.kind === 'failure') showError(rows.error)
-    else read(rows.value)
+    if (isReadable(decision)) readRows(decision)
   }
   return (
     <Section
@@ -99,19 +84,14 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
 /** "Automatic" and "all rows" are no choice by themselves. */
 const FIXED_SCOPES = 2
 
-function rowTypeText(
-  ownMountPath: MountPath | undefined,
-  { localTypes, inlineElements }: MountPathOptions,
-  t: Translate,
-): string | undefined {
+function rowTypeText(ownMountPath: MountPath | undefined, bound: ProjectPackage, t: Translate): string | undefined {
   if (ownMountPath === undefined) return undefined
   const key = keyOfMountPath(ownMountPath)
+  const { inlineElements } = resolveMountPathOptions(bound.project, bound.pkg)
   const list = inlineElements.find((option) => option.key === key)
   if (list !== undefined) return [list.typeName, ...list.propertyNames].join('.')
-  return (
-    localTypes.find((option) => option.key === key)?.typeName ??
-    formatUnresolvedId(t, MountPath.typeRoute(ownMountPath).typeId)
-  )
+  const route = MountPath.typeRoute(ownMountPath)
+  return bound.resolveMountPath(route)?.domainType.name ?? formatUnresolvedId(t, route.typeId)
 }
 
 /** A choice that no longer applies stays in sight until another one is made. */

@@ -1,7 +1,8 @@
-import { useCallback } from 'react'
+import { useCallback, useLayoutEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { putBinding } from '#core/editing/bindings/put-binding.ts'
 import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -21,6 +22,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import type { RowProperties } from './fields/binding-editing.ts'
+import { useReadRows } from './use-read-rows.ts'
 
 type RepairedResource = {
   readonly draft: Pick<ResourceDraft<MasterDataResource, object>, 'resource' | 'edit'>
@@ -29,7 +31,8 @@ type RepairedResource = {
 
 /**
  * For a finding about rows that lack a value, the way to the first of them; for one about names that nothing has, the
- * property that holds the names, or else the dialog that adds what they name.
+ * property that holds the names, or else the dialog that adds what they name; for one about rows of another package, the
+ * extension through which they are sent.
  */
 export function useFindingRepair({ draft: { resource: shown, edit }, rows }: RepairedResource) {
   const t = useTranslate()
@@ -37,9 +40,19 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
   const ask = useAskFor()
   const { pkg, isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
+  const readRows = useReadRows({ edit })
+  const latest = useRef(readRows)
+  useLayoutEffect(() => {
+    latest.current = readRows
+  })
+  const { ownMountPath } = shown
   return useCallback(
     ({ source }: Finding) => {
       if (!('code' in source)) return undefined
+      if (source.code === 'deployWarning' && ownMountPath?.kind === 'dependency' && readsForeignRows(source.warning)) {
+        const rows = { kind: 'mountThroughNewOverlay', mountPath: ownMountPath } as const
+        return isEditable ? { label: t('dialogs:extendType.submit'), onSelect: () => latest.current(rows) } : undefined
+      }
       if (source.code === 'emptyCells') {
         const [to] = source.rows.map((row) => placeUrl(row))
         return to === undefined
@@ -74,9 +87,14 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
         return plan?.addLocation
       }
     },
-    [t, navigate, ask, pkg, isEditable, catalog, shown, edit, rows],
+    [t, navigate, ask, pkg, isEditable, catalog, shown, edit, rows, ownMountPath],
   )
 }
+
+const readsForeignRows = (warning: DeployTemplateWarning): boolean =>
+  warning.kind === 'settingsBuildFailed' &&
+  warning.detail.kind === 'structured' &&
+  warning.detail.error.kind === 'nonLocalMountPath'
 
 type Named = { readonly shown: MasterDataResource; readonly rows: RowProperties; readonly catalog: Catalog }
 
