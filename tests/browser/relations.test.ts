@@ -39,7 +39,11 @@ describe.skipIf(!canOpenPages())('the page of relations', () => {
     await expect.poll(() => nameOfSelected.textContent()).toBe('Offer.id → Offer')
 
     await page.getByTestId('level-switch').getByRole('radio', { checked: true }).press('ArrowLeft')
-    await page.locator('[data-card="package/season"]').click()
+    const packageCard = (id: string) => page.locator(`[data-card="package/${id}"]`)
+    await packageCard('season').click()
+    // Each column is only as wide as its names, so that many packages can be read at once.
+    const widthOf = async (id: string) => (await packageCard(id).boundingBox())?.width ?? expect.unreachable()
+    expect(await widthOf('guilds')).toBeLessThan(await widthOf('season'))
     await page.getByTestId('show-package-relations').press('Enter')
     await expect.poll(() => page.getByTestId('relations-package').textContent()).toBe('Season')
   })

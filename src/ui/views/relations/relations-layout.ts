@@ -24,21 +24,18 @@ const PROJECT_OPTIONS: GraphLayoutOptions = {
 /** Users stand left of what they use. */
 export function layoutRelationsGraph(nodes: readonly RelationsNode[], edges: readonly RelationsEdge[]) {
   const children = childrenByContainer(nodes)
-  const siblingsOf = ({ parentId }: RelationsNode) => (parentId === undefined ? nodes : (children.get(parentId) ?? []))
-  const widths = new Map<string | undefined, number>()
-  const columnWidth = (node: RelationsNode): number => {
-    const known = widths.get(node.parentId)
-    if (known !== undefined) return known
-    const leaves = siblingsOf(node).filter(({ id }) => !children.has(id))
-    const width = Math.max(...leaves.map(cardWidth))
-    widths.set(node.parentId, width)
-    return width
-  }
   const isProject = children.size === 0
   const columns = isProject ? columnsOf(nodes, edges) : undefined
+  const columnOf = ({ id, parentId }: RelationsNode) => (columns === undefined ? parentId : columns.get(id))
+  const widths = new Map<string | number | undefined, number>()
+  for (const node of nodes) {
+    if (children.has(node.id)) continue
+    const column = columnOf(node)
+    widths.set(column, Math.max(widths.get(column) ?? 0, cardWidth(node)))
+  }
   return layoutLayeredGraph(nodes, edges, isProject ? PROJECT_OPTIONS : PACKAGE_OPTIONS, {
     ...(columns && { columnOf: ({ id }) => columns.get(id) ?? 0 }),
-    measureNode: (node) => ({ width: columnWidth(node), height: TITLE_HEIGHT }),
+    measureNode: (node) => ({ width: widths.get(columnOf(node)) ?? 0, height: TITLE_HEIGHT }),
     measureContainer: (node) => ({ width: cardWidth(node), height: TITLE_HEIGHT }),
     getContainerPadding: ({ data }) => PADDING[data.kind === 'section' && data.label === '' ? 'unnamed' : data.kind],
     buildElkEdges: (drawn, nodesById) => [
