@@ -11,8 +11,8 @@ const MIN_LENGTH = 4
 /** How a template says that a field has no value; the word also stands in many messages. */
 const ABSENT = 'null'
 
-/** Reading a template takes a second for each four megabytes, and most name no credential. */
-const MAY_NAME_ONE = new RegExp([...CREDENTIAL_FIELDS].join('|'), 'i')
+/** Reading a template takes a second for each four megabytes, and most have no such member. */
+const MEMBER = new RegExp(`(?<![a-z])(?:${[...CREDENTIAL_FIELDS].join('|')})["'\\\\]*\\s*:`, 'i')
 
 /** Whatever is no text to YAML, such as a password of digits, is taken as it is written. */
 const AS_WRITTEN = { schema: 'failsafe', uniqueKeys: false, logLevel: 'silent' } as const
@@ -22,7 +22,7 @@ const AS_WRITTEN = { schema: 'failsafe', uniqueKeys: false, logLevel: 'silent' }
  * in all forms that YAML has, also as JSON.
  */
 export function credentialsIn(template: string): readonly string[] {
-  if (!MAY_NAME_ONE.test(template)) return []
+  if (!MEMBER.test(template)) return []
   const document = parseDocument(template, AS_WRITTEN)
   const texts = document.errors.length > 0 ? wordsOf(template) : textsOfCredentials(document, template)
   const found = new Set(texts.map((text) => text.trim()).filter((text) => text.length >= MIN_LENGTH && text !== ABSENT))
