@@ -6,6 +6,7 @@ import { test as base } from 'vitest'
 /** Each test that asks for it gets an application data folder of its own. */
 export const test = base.extend('appDataFolder', ({ onTestFinished }) => {
   const folder = mkdtempSync(join(tmpdir(), 'varn-browser-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  // What the browser or the host has begun to write may still come while the folder goes.
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }))
   return folder
 })

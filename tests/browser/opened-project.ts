@@ -11,7 +11,7 @@ export const test = applicationTest
   /** A new folder with the described project, or with the sample project. It goes with the test. */
   .extend('projectFolder', ({ onTestFinished }) => async (project?: ShortProject): Promise<string> => {
     const folder = project === undefined ? copySampleProject() : await savedProjectFolder(buildProject(project))
-    onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+    onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }))
     return folder
   })
   /** Opens the project of a folder, or a described one, or else the sample project, and waits for its tab. */
