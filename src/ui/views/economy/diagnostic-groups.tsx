@@ -72,7 +72,7 @@ function lineOf(
       }
     }
     case 'parentAmbiguous':
-    case 'referenceLost':
+    case 'actionFaulty':
       return { message: told(wordReport(problem.report, words)), to }
     case 'actionField':
     case 'targetMissing':

@@ -455,7 +455,26 @@ test('offers of an item that does not exist are told together', () => {
     rows: { ...core.rows, Offer: { one: { goods: 'silver' }, two: { goods: 'silver' }, three: { goods: 'gold' } } },
   }
   const rows = [{ name: 'one' }, { name: 'two' }]
-  expect(modelOf(project).baseGraph.problems).toMatchObject([{ kind: 'referenceLost', rows }])
+  expect(modelOf(project).baseGraph.problems).toMatchObject([{ kind: 'actionFaulty', rows }])
+})
+
+test('an amount of a row that is no number is missing at its line, and told', () => {
+  const core = offering({ kind: 'domainProperty', source: directSourceOf('Offer.reward') })
+  const request = {
+    namespaceName: 'inventory',
+    inventoryName: 'bag',
+    userId: 'me',
+    itemName: 'gold',
+    acquireCount: '5',
+  }
+  const reward = [{ action: 'KvxInventory:AcquireItemSetByUserId', request }]
+  const project = {
+    ...core,
+    types: { ...core.types, Offer: { properties: { reward: 'acquireAction[]' } } },
+    rows: { ...core.rows, Offer: { offer: { reward } } },
+  }
+  expect(linesOf(project)).toEqual(['[offer] gives (gold): '])
+  expect(modelOf(project).baseGraph.problems).toMatchObject([{ kind: 'actionFaulty', rows: [{ name: 'offer' }] }])
 })
 
 test('an item that does not exist and a namespace that is not deployed are told', () => {

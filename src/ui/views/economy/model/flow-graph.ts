@@ -135,8 +135,8 @@ export type ProblemCause =
   | { readonly kind: 'parentUnresolved'; readonly issue: RowScopeIssue }
   /** Several references lead to the parent, so that each row stands below each of its rows. */
   | { readonly kind: 'parentAmbiguous'; readonly report: MasterDataBuildWarning }
-  /** An action names a thing by a reference to a row that does not exist or is not sent. */
-  | { readonly kind: 'referenceLost'; readonly report: MasterDataBuildWarning }
+  /** An action refers to a row that does not exist or is not sent, or has a value that does not fit. */
+  | { readonly kind: 'actionFaulty'; readonly report: MasterDataBuildWarning }
   /** A field has actions of another kind than it takes, or two that exclude each other. */
   | { readonly kind: 'actionField'; readonly fault: Fault<'masterData'> }
   /** What an action names is not deployed; the same as its resource is told. */

@@ -3,6 +3,7 @@ import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.t
 import type { TracedRootBuild } from '#core/deploy/build/master-data-root-build.ts'
 import type { MasterDataRowTrace } from '#core/deploy/build/row-trace.ts'
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { leadingReports } from '#core/deploy/template/preflight/leading-reports.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -83,15 +84,17 @@ function leftOutRowsOf({ trace, result }: TracedRootBuild, pkg: Package): Omit<C
     return [found]
   })
   const concernedRow = concernedRows(trace)
-  for (const report of result.warnings) {
+  for (const { report } of leadingReports(result.warnings)) {
     const resource = 'resourceId' in report && { packageId: pkg.id, resourceId: report.resourceId }
     if (!resource) continue
     const ofParent = parentCauseOf(report)
     if (ofParent !== undefined) log.add(resource, ofParent)
     else if (isAboutAction(report)) log.add(resource, { kind: 'actionIncomplete' }, concernedRow(report))
-    else if (report.kind === 'refValueTargetNotSent' && report.actionProperty !== undefined) {
+    else if (report.kind === 'actionRequestIssue') {
+      log.add(resource, { kind: 'actionFaulty', report }, concernedRow(report), report.issue)
+    } else if (report.kind === 'refValueTargetNotSent' && report.actionProperty !== undefined) {
       const { refId, targetType, reason } = report
-      log.add(resource, { kind: 'referenceLost', report }, concernedRow(report), { refId, targetType, reason })
+      log.add(resource, { kind: 'actionFaulty', report }, concernedRow(report), { refId, targetType, reason })
     }
   }
   return { leftOut, problems: log.problems() }
