@@ -84,7 +84,8 @@ function inputState() {
   const addFolder = (folder) => {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const path = `${folder}/${entry.name}`
-      if (entry.isDirectory()) addFolder(path)
+      // Windows lists all that OneDrive keeps in step as links.
+      if (entry.isDirectory() || (entry.isSymbolicLink() && statSync(path).isDirectory())) addFolder(path)
       else if (!/\.test\.tsx?$/.test(path)) addFile(path)
     }
   }

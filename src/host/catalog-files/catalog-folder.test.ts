@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { validateManifestFiles } from '#core/catalog/files/catalog-manifest.ts'
+import { inCloudFolder } from '#fixtures/cloud-folder.ts'
 import { buildCatalogManifest, readCatalogEntryFile } from './catalog-folder.ts'
 
 let folder = ''
@@ -51,6 +52,11 @@ test('a manifest pins every JSON file but itself, ordered by whole path', () => 
   expect(manifest.files[1]?.sha256).toBe(sha256('{"name":"剣"}'))
   expect(Buffer.from(contents.get('a.json') ?? []).toString()).toBe('{"name":"剣"}')
   expect(manifest.catalogSha256).toBe(sha256(manifest.files.map(({ path, sha256 }) => `${sha256}  ${path}\n`).join('')))
+})
+
+test('a catalog in a folder of OneDrive is read like any other', async () => {
+  write('guild/actions.json')
+  expect(await inCloudFolder(() => buildCatalogManifest(folder))).toEqual(buildCatalogManifest(folder))
 })
 
 test('a folder without catalog files is refused', () => {

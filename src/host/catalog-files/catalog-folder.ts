@@ -8,7 +8,7 @@ import {
   catalogDigestText,
 } from '#core/catalog/files/catalog-manifest.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import { readGuardedFile, requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
+import { readGuardedFile, requireInnerDirectory, statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
 
 /** The files of a catalog folder and what pins them; both come from one read of each file. */
 export type PinnedCatalogFiles = {
@@ -51,10 +51,11 @@ export function collectCatalogJsonPaths({
   for (const entry of entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name))) {
     const file = join(directory, entry.name)
     const path = prefix === '' ? entry.name : `${prefix}/${entry.name}`
-    if (entry.isSymbolicLink()) throw new Error(`Catalog entry may not be a symlink: ${file}`)
-    if (entry.isDirectory()) {
+    const type = typeOfEntry(entry)
+    if (type.isSymbolicLink()) throw new Error(`Catalog entry may not be a symlink: ${file}`)
+    if (type.isDirectory()) {
       collectCatalogJsonPaths({ realRoot, directory: file, prefix: path, paths })
-    } else if (!entry.isFile()) {
+    } else if (!type.isFile()) {
       throw new Error(`Unsupported catalog entry: ${file}`)
     } else if (path.endsWith('.json') && path !== CATALOG_MANIFEST_FILE_NAME) {
       paths.push(path)

@@ -1,5 +1,15 @@
-import { closeSync, constants, fstatSync, lstatSync, openSync, readFileSync, realpathSync, type Stats } from 'node:fs'
-import { isAbsolute, relative, sep } from 'node:path'
+import {
+  closeSync,
+  constants,
+  type Dirent,
+  fstatSync,
+  lstatSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  type Stats,
+} from 'node:fs'
+import { isAbsolute, join, relative, sep } from 'node:path'
 
 /** Files of a folder that others may change, or put links into, while it is read. */
 export type GuardedFolder = {
@@ -47,6 +57,13 @@ export function requireInnerDirectory(realRoot: string, subject: string, path: s
 
 /** Of the entry itself, where it is a link; undefined where nothing is. */
 export const statusOf = (path: string): Stats | undefined => lstatSync(path, { throwIfNoEntry: false })
+
+/**
+ * What an entry of a listed folder is. Windows lists all that OneDrive and its like keep in step as links, so that only
+ * the entry itself tells.
+ */
+export const typeOfEntry = (entry: Dirent): Pick<Dirent, 'isDirectory' | 'isFile' | 'isSymbolicLink'> =>
+  (entry.isSymbolicLink() ? statusOf(join(entry.parentPath, entry.name)) : undefined) ?? entry
 
 /** Of canonical paths; the root itself is inside. */
 export function isInside(realRoot: string, realPath: string): boolean {

@@ -7,7 +7,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
-import { statusOf } from '#host/files/guarded-file.ts'
+import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
 
@@ -47,8 +47,9 @@ const refusedPath = (error: unknown): string | undefined =>
   error instanceof Error && 'path' in error && typeof error.path === 'string' ? error.path : undefined
 
 function kindOf(entry: Dirent): FolderEntry['kind'] {
-  if (entry.isDirectory()) return 'folder'
-  return entry.isFile() ? 'file' : 'other'
+  const type = typeOfEntry(entry)
+  if (type.isDirectory()) return 'folder'
+  return type.isFile() ? 'file' : 'other'
 }
 
 /** macOS may give names back in another composition of their letters. */

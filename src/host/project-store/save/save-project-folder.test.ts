@@ -8,6 +8,7 @@ import { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { inCloudFolder } from '#fixtures/cloud-folder.ts'
 import { lockInOtherProcess } from '#fixtures/lock-in-other-process.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { filesIn, writeFilesIn } from '#fixtures/project-folders.ts'
@@ -81,6 +82,17 @@ test.each<[string, written: (text: string) => string, edited: (text: string) => 
   const row = 'packages/game/instances/authored/p-game/dt_Item/row_sword.json'
   const text = own[row]?.replace('"prop_price": 1', '"prop_price": 2') ?? ''
   expect(filesIn(projectDir)).toEqual({ ...others, [row]: edited(text) })
+})
+
+test('a project in a folder of OneDrive is saved and read like any other', async () => {
+  await save()
+  const { replies, loaded } = await inCloudFolder(async () => ({
+    replies: [await save({ project: projectWithPrice(2) }), await save({ project: projectWithPrice(3) })],
+    loaded: await loadProjectFolder(projectDir, smallCatalog),
+  }))
+  expect(replies).toEqual([1, 2].map(() => ({ kind: 'success', diagnostics: [] })))
+  expect(readdirSync(projectDir).sort()).toEqual(['packages', 'project.json'])
+  expect(loaded).toEqual(await loadProjectFolder(projectDir, smallCatalog))
 })
 
 test('a full disk leaves the project as it was', async () => {
