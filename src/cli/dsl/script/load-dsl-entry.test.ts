@@ -46,6 +46,13 @@ test('a script gets its own files, data, texts and the module, each once and afr
   )
 })
 
+test('data and texts may begin with the mark that shells of Windows write', () => {
+  const script = `import data from './a.json'; import text from './a.json?raw'; export const found = [data, text]`
+  expect(load({ 'index.ts': script, 'a.json': '\ufeff{"a":1}' })).toEqual(
+    Result.success({ found: [{ a: 1 }, '{"a":1}'] }),
+  )
+})
+
 test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
   ['no entry', {}, 'index.ts does not exist: pass --entry with the DSL file that builds the package'],
   [

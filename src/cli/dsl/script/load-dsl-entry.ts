@@ -96,7 +96,8 @@ export function loadDslModuleSource(address: string, asJson: boolean): ModuleSou
   if (isRuntimeAddress(address)) return asModule(runtimeModuleSource(address))
   const file = parseDslFileAddress(address)
   if (file === undefined) return undefined
-  const text = readFileSync(file.path, 'utf8')
+  // The decoder takes the byte order mark away, which editors and shells of Windows write.
+  const text = new TextDecoder().decode(readFileSync(file.path))
   if (file.isText) return asModule(`export default ${JSON.stringify(text)}`)
   if (file.path.endsWith('.json')) {
     checkJson(file.path, text)
