@@ -40,7 +40,10 @@ function install(packages) {
     stdio: ['ignore', 2, 2],
     shell: program === 'npm' && process.platform === 'win32',
   })
-  if (run.status !== 0) fail('The packages could not be installed; npm says why above.')
+  if (run.status !== 0) {
+    const inUse = ' Windows deletes no running program: close all windows of KVX Varn and end its commands first.'
+    fail(`The packages could not be installed; npm says why above.${process.platform === 'win32' ? inUse : ''}`)
+  }
   if (!existsSync(nodeProgram)) {
     fail('The package "node" came without its program. Allow its install script with "npm approve-scripts node".')
   }
@@ -99,7 +102,10 @@ export function runProgram(args, cwd = process.cwd()) {
   const program = spawn(nodeProgram, [join(root, 'dist/program/main.js'), ...args], { cwd, stdio: 'inherit' })
   // A terminal sends Ctrl+C to both, which would count twice. The program takes this signal for the same interruption.
   process.on('SIGINT', () => void (process.platform !== 'win32' && program.kill('SIGUSR2')))
-  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal))
+  // Windows tells both that their console is closed, and any signal from here would end the program in the middle of a save.
+  for (const signal of ['SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => void (process.platform !== 'win32' && program.kill(signal)))
+  }
   program.on('exit', (status) => {
     process.exitCode = status ?? 1
   })
