@@ -8,7 +8,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { open, rename } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -18,7 +18,7 @@ import { type JsonFileWrite, readBoundedJsonFile, writeJsonAtomically } from './
 
 vi.mock('node:fs/promises', async (importOriginal) => {
   const files = await importOriginal<typeof import('node:fs/promises')>()
-  return { ...files, open: vi.fn(files.open) }
+  return { ...files, open: vi.fn(files.open), rename: vi.fn(files.rename) }
 })
 
 let folder = ''
@@ -79,6 +79,14 @@ test.each([1, 2, 3])('a write that is called off at check %i changes nothing', a
   }
   await expect(write({ a: 2 }, { assertCurrent })).rejects.toThrow('called off')
   expect(await read()).toEqual({ a: 1 })
+  expect(readdirSync(folder)).toEqual(['notes.json'])
+})
+
+test('a file that another program holds for a moment is replaced when it is free', async () => {
+  await write({ a: 1 })
+  for (const code of ['EPERM', 'EBUSY']) vi.mocked(rename).mockRejectedValueOnce(Object.assign(new Error(), { code }))
+  await write({ a: 2 })
+  expect(await read()).toEqual({ a: 2 })
   expect(readdirSync(folder)).toEqual(['notes.json'])
 })
 

@@ -1,5 +1,6 @@
 import { open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { patientlyBeside } from './patiently.ts'
 
 export type FileReplacement = {
   readonly path: string
@@ -20,8 +21,10 @@ export async function replaceFile({ path, tempPath, text, mode, assertCurrent }:
     await temp.chmod(mode)
     await temp.sync()
     await temp.close()
-    assertCurrent?.()
-    await rename(tempPath, path)
+    await patientlyBeside(() => {
+      assertCurrent?.()
+      return rename(tempPath, path)
+    })
   } catch (error) {
     await temp.close().catch(() => {})
     await rm(tempPath, { force: true })

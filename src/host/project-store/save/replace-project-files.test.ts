@@ -245,11 +245,11 @@ test('unchanged files are not written again, but what lies behind a link is', as
   expect(storedContent()).toEqual(newState)
 })
 
-test('a file that is held for a moment is replaced when it is free', async () => {
+test.each(['packages', 'varn-save-staging/project.json.new'])('"%s" may be held for a moment', async (held) => {
   makeProject(oldState)
   let refusals = 3
   const rename: SaveDisk['rename'] = (from, to) => {
-    if (from === join(folder, 'packages') && refusals-- > 0) throw Object.assign(new Error('busy'), { code: 'EBUSY' })
+    if (from === join(folder, held) && refusals-- > 0) throw Object.assign(new Error('busy'), { code: 'EBUSY' })
     SAVE_DISK.rename(from, to)
   }
   expect(await save(newState, { ...SAVE_DISK, rename })).toEqual({ kind: 'success' })

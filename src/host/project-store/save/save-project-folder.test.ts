@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
@@ -122,6 +122,22 @@ test('a full disk leaves the project as it was', async () => {
   })
   expect(filesIn(projectDir)).toEqual(before)
   expect(readdirSync(projectDir).sort()).toEqual(['packages', 'project.json'])
+})
+
+test.each([
+  ['linux', 'accessDenied'],
+  ['win32', 'inUse'],
+])('on %s packages that cannot be moved away are told as "%s"', async (platform, failureKind) => {
+  await save()
+  const own = Object.getOwnPropertyDescriptor(process, 'platform') ?? {}
+  onTestFinished(() => void Object.defineProperty(process, 'platform', own))
+  Object.defineProperty(process, 'platform', { ...own, value: platform })
+  const rename: SaveDisk['rename'] = (from, to) => {
+    if (from === join(projectDir, 'packages')) throw Object.assign(new Error('EPERM'), { code: 'EPERM' })
+    SAVE_DISK.rename(from, to)
+  }
+  const reply = await save({ project: projectWithPrice(2), disk: { ...SAVE_DISK, rename } })
+  expect(reply).toMatchObject({ error: { reason: { code: 'renameFailed', failureKind } } })
 })
 
 test('names are refused before the folder is touched', async () => {

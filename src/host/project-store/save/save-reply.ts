@@ -11,6 +11,7 @@ import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
+import { isHeldOnWindows } from '#host/files/patiently.ts'
 import { packagesStoredIn, storedPackagePath } from './persisted-file-names.ts'
 import { saveRecoveryParams } from './save-backup-state.ts'
 import { type ProjectSave, type ProjectSaveFailure, saveProjectFolder } from './save-project-folder.ts'
@@ -94,7 +95,8 @@ export function saveReasonOf(failure: ProjectSaveFailure, project: Project): Sav
     case 'rename_failed': {
       const { file, cause } = failure
       const params = { file: pathOf(file), cause: cause.message }
-      return { code: 'renameFailed', params, failureKind: fileFailureKindOf(cause) }
+      // The new files stand beside it already, so that the folder can be written to.
+      return { code: 'renameFailed', params, failureKind: isHeldOnWindows(cause) ? 'inUse' : fileFailureKindOf(cause) }
     }
     case 'write_failed':
       return writeFailureReason(failure, project)

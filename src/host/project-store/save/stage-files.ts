@@ -7,6 +7,7 @@ import { PROJECT_FILE_FORMS } from '#host/files/bounded-file.ts'
 import { unlessGone } from '#host/files/file-failure-kind.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
+import { patiently } from '#host/files/patiently.ts'
 import { readRegularFile } from '#host/files/regular-file.ts'
 import { PROJECT_HEADER_FILE } from '#host/project-store/project-header.ts'
 import type { SaveDisk } from './save-disk.ts'
@@ -193,7 +194,7 @@ class StagingWriter {
     this.disk.write(unfinished, bytesOf(PROJECT_HEADER_FILE, text, this.readStored(PROJECT_HEADER_FILE)))
     await this.disk.flush(unfinished)
     this.copyFileRights(PROJECT_HEADER_FILE, `${PROJECT_HEADER_FILE}.new`)
-    this.disk.rename(unfinished, join(this.stagingDir, PROJECT_HEADER_FILE))
+    patiently(() => this.disk.rename(unfinished, join(this.stagingDir, PROJECT_HEADER_FILE)))
   }
 
   /**
