@@ -71,7 +71,7 @@ export function packageInstanceIdentityDiagnostics(pkg: Package, project: Projec
       ...instanceIdentityCodeAndMetadata(source),
       message: formatInstanceIdentityFindingMessage(pkg, source, label),
       instance: instanceOf(source),
-      repair: chooseInstanceIdentityRepair(stepInputOf(source, sharingsOfType), analysis.repairFacts),
+      repair: chooseInstanceIdentityRepair(stepInputOf(source, sharingsOfType), analysis.repairFacts()),
     }
   })
 }

@@ -47,8 +47,8 @@ export type TypeInstanceIdAnalysis = InstanceIdProblems & {
   readonly identity: TypeInstanceIdentity<DeclaredSingleEntry>
   /** The declaration under which the package reads its rows. */
   readonly resolution?: TypeResolution | undefined
-  /** Made on the first read. */
-  readonly repairFacts: InstanceIdentityRepairFacts
+  /** Made when first asked for. A getter here would be kept for ever by the engine, and with it a whole project. */
+  readonly repairFacts: () => InstanceIdentityRepairFacts
 }
 
 type RowsOfType = {
@@ -87,7 +87,7 @@ function analyze(
     ...problemsOf(identity),
     identity,
     resolution,
-    get repairFacts() {
+    repairFacts() {
       repairFacts ??= instanceIdentityRepairFacts({
         project,
         pkg,
