@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DirectoryCapability, LoadReply } from '#core/contract/project-channels.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { writePackageFolder } from '#fixtures/package-folders.ts'
@@ -25,7 +25,7 @@ import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts
 import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
 import type { JsonValue } from '#host/shell/desktop-shell.ts'
 import { registerProjectIpc } from './project-channels.ts'
-import type { FolderQuestions } from './project-services.ts'
+import { type FolderQuestions, OpenProjects } from './project-services.ts'
 
 let folder = ''
 let projectDir = ''
@@ -146,6 +146,19 @@ test('what an editor writes while a project is open is told once and not saved o
   expect(readFileSync(join(projectDir, ROW), 'utf8')).toBe(edited)
   expect(await ask('unwatchProjectChanges', { projectCapabilityId })).toBe(true)
   expect(await ask('unwatchProjectChanges', { projectCapabilityId })).toBe(false)
+})
+
+test('what is known of a folder is let go when its tab closes', async () => {
+  const knownStateOf = vi.spyOn(OpenProjects.prototype, 'knownStateOf')
+  onTestFinished(() => knownStateOf.mockRestore())
+  projectDir = await savedProjectFolder(GAME)
+  const projectCapabilityId = await openProject()
+  await loadProject(projectCapabilityId)
+  await loadProject(projectCapabilityId)
+  await ask('unwatchProjectChanges', { projectCapabilityId })
+  await loadProject(projectCapabilityId)
+  const [first, second, third] = knownStateOf.mock.results.map(({ value }) => value)
+  expect([second === first, third === first]).toEqual([true, false])
 })
 
 test('a window reaches no project that another one opened', async () => {

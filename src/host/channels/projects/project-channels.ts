@@ -28,6 +28,7 @@ export function registerProjectIpc(
   channels.register('watchProjectChanges', watchProjectChanges(watcher, openProjects))
   channels.register('unwatchProjectChanges', ({ projectCapabilityId }, { window, assertCurrent }) => {
     assertCurrent()
+    openProjects.forget(window, projectCapabilityId)
     return watcher.stop(window, projectCapabilityId)
   })
   return {

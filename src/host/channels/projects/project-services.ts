@@ -63,4 +63,9 @@ export class OpenProjects {
     ofOwner.set(capabilityId, known)
     return known
   }
+
+  /** Once its tab is closed: the record of a large folder takes megabytes. */
+  forget(owner: CapabilityOwner, capabilityId: string): void {
+    this.states.get(owner)?.delete(capabilityId)
+  }
 }
