@@ -304,6 +304,24 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
   })
 
+  test('what a player gets with a message is chosen from the same list as all actions', async ({ openProject }) => {
+    const acquireActions = {
+      action: 'KvxInbox:SendMessageByUserId',
+      request: { namespaceName: 'static mail', userId: 'static #{userId}', metadata: 'static gift' },
+    }
+    const Prices = { ...SHOP.masterData.Prices, groups: { acquireActions } }
+    const { page } = await openProject({ shop: { ...SHOP, masterData: { ...SHOP.masterData, Prices } } })
+    await page.getByTestId('package-shop').click()
+    await openResource(page, 'md_Prices')
+    await page.getByTestId('add-element-readAcquireActions').click()
+    const action = page.getByTestId('field-readAcquireActions[0].action')
+    await action.locator('button:focus').press('Enter')
+    await page.getByRole('option', { name: 'Acquire simple items' }).click()
+    await action.getByText('Acquire simple items').waitFor()
+    await page.getByTestId('apply-draft').click()
+    await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
+  })
+
   test('a value for a field that an action does not have can be taken away', async ({ openProject, expect }) => {
     const request = { ...counted('consumeCounts', 'gold', 100), itmName: 'static gold' }
     const groups = { consumeActions: { action: 'KvxInventory:ConsumeSimpleItemsByUserId', request } }

@@ -1,4 +1,5 @@
 import { useContext, useState } from 'react'
+import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import { getInnerModelFormFields } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
@@ -17,6 +18,7 @@ import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { ActionNameField } from './action-name-field.tsx'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
@@ -40,7 +42,8 @@ export function InnerModelField({
   const catalog = useCatalogStore((state) => state.catalog)
   const { scope, isEditable, edit } = useContext(BindingEditingContext)
   const isOptional = acceptsNull(slot) && end === undefined
-  const whole = createBindingDraftReader(bindings).at(path)
+  const reader = createBindingDraftReader(bindings)
+  const whole = reader.at(path)
   const isWhole = whole !== undefined && whole.kind !== 'static' && whole.kind !== 'skip'
   const isPresent = !isOptional || !isFieldLeftOut(bindings, path)
   const [isExpanded, setIsExpanded] = useState(isPresent && level < OPEN_LEVELS)
@@ -55,6 +58,7 @@ export function InnerModelField({
   const fillsModelRow = scope === undefined
   const source = isWhole ? whole.kind : 'fields'
   const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
+  const category = ActionCategory.forTransactionModel(type.service, type.modelName)
   return (
     <>
       <FieldRow
@@ -112,18 +116,26 @@ export function InnerModelField({
           </SourceField>
         )}
       </FieldRow>
-      {members.map((member) => (
-        <Field
-          key={member.name}
-          field={member}
-          path={BindingParameterPath.child(path, member.name)}
-          bindings={bindings}
-          level={level + 1}
-        />
-      ))}
+      {members.map((member) => {
+        const inside = {
+          field: member,
+          path: BindingParameterPath.child(path, member.name),
+          bindings,
+          level: level + 1,
+        }
+        const isFixed = (reader.at(inside.path)?.kind ?? 'static') === 'static'
+        return isEditable && isFixed && category !== undefined && member.name === ACTION_NAME_FIELD ? (
+          <ActionNameField key={member.name} {...inside} category={category} />
+        ) : (
+          <Field key={member.name} {...inside} />
+        )
+      })}
     </>
   )
 }
+
+/** Of the objects that stand for an action. */
+const ACTION_NAME_FIELD = 'action'
 
 /** So deep an object is open from the start. */
 const OPEN_LEVELS = 2
