@@ -28,7 +28,7 @@ const recentProjects = (folders: readonly string[]): readonly RecentProject[] =>
     openedAt: new Date(Date.UTC(2026, 10, 20 - index, 8, 30)).toISOString(),
   }))
 
-const MENU = buildApplicationMenu('linux', { id: 'installPathCommand', label: '' }) ?? []
+const MENU = buildApplicationMenu('linux', { id: 'installPathCommand', label: '' })
 const [FIRST = ''] = FOLDERS
 const folder = (path: string) => ({ capabilityId: path, path, name: nameOf(path) })
 

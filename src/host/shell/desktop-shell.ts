@@ -17,8 +17,8 @@ export interface DesktopShell {
   readonly dialogs: NativeDialogs
   /** Hands an https address to the system browser; rejects when that fails. */
   openExternal(url: string): Promise<void>
-  /** null keeps the platform's default menu. */
-  setApplicationMenu(template: readonly MenuItem[] | null): void
+  /** Each window draws it: those of a browser have none of their own on any platform. */
+  setApplicationMenu(template: readonly MenuItem[]): void
   /** 'forwarded' after the running copy has opened a window for these arguments. */
   claimFirstInstance(
     args: readonly string[],

@@ -191,7 +191,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
 
     setApplicationMenu(template) {
       menu = template
-      for (const window of windows.values()) window.send('applicationMenu', { items: template ?? [] })
+      for (const window of windows.values()) window.send('applicationMenu', { items: template })
     },
 
     async claimFirstInstance(args, onLaunch) {

@@ -5,7 +5,7 @@ const PROJECT = ['createProject', 'openProject', 'saveProject', 'closeProject']
 
 const entriesOf = (platform: 'darwin' | 'linux' | 'win32', menu: string | undefined) =>
   buildApplicationMenu(platform, { label: 'Install', id: 'installPathCommand' })
-    ?.find(({ role }) => role === menu)
+    .find(({ role }) => role === menu)
     ?.submenu?.map(({ role, id }) => role ?? id ?? '-')
 
 test.each([
@@ -16,7 +16,7 @@ test.each([
   ],
   ['darwin', 'fileMenu', [...PROJECT, '-', 'close']],
   ['linux', 'fileMenu', [...PROJECT, '-', 'installPathCommand', '-', 'quit']],
-  ['win32', 'fileMenu', undefined],
+  ['win32', 'fileMenu', [...PROJECT, '-', 'quit']],
 ] as const)('on %s, the menu %s', (platform, menu, entries) => {
   expect(entriesOf(platform, menu)).toEqual(entries)
 })

@@ -12,11 +12,11 @@ const PROJECT_ITEMS: readonly MenuItem[] = [
 ]
 const STANDARD_MENUS: readonly MenuItem[] = [{ role: 'editMenu' }, { role: 'viewMenu' }, { role: 'windowMenu' }]
 
-/** The menu with one item of ours; null where the platform's default menu stays. */
+/** The menu with one item of ours, where the platform has a place for commands. */
 export function buildApplicationMenu(
   platform: ShellEnvironment['platform'],
   extraItem: { readonly label: string; readonly id: MenuItemId },
-): readonly MenuItem[] | null {
+): readonly MenuItem[] {
   switch (platform) {
     case 'darwin':
       return [
@@ -45,6 +45,6 @@ export function buildApplicationMenu(
         ...STANDARD_MENUS,
       ]
     case 'win32':
-      return null
+      return [{ role: 'fileMenu', submenu: [...PROJECT_ITEMS, SEPARATOR, { role: 'quit' }] }, ...STANDARD_MENUS]
   }
 }

@@ -16,7 +16,7 @@ import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
 import { type EditCommand, takesEditCommand } from './edit-commands.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
 
-/** The menu that the host has made for this platform; nothing where the system shows one itself. */
+/** The menu that the host has made for this platform; nothing until it has come. */
 export function ApplicationMenu() {
   const t = useTranslate()
   const [items, setItems] = useState<readonly MenuItem[]>([])
