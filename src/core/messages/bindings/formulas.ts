@@ -23,7 +23,7 @@ const FORMULAS: WordingTable<'findings:formula', ExpressionParseError, 'code'> =
   EXPR_EMPTY: ['correctFormula'],
   EXPR_UNCLOSED_STRING: ['correctFormula', ({ position }) => ({ position: position + 1 })],
   EXPR_SYNTAX_ERROR: [
-    'correctFormula',
+    ({ unexpected }) => (unexpected.kind === 'identifier' ? 'markField' : 'correctFormula'),
     ({ position, unexpected }) => ({ position: position + 1, ...unexpectedParams(unexpected) }),
   ],
   EXPR_INVALID_ARGUMENT: [
