@@ -154,7 +154,8 @@ function lookupsOf(named: NamedProject): NameLookups {
     rowFilling({ subject, inside }, draft) {
       const { catalog } = named
       if (catalog === undefined || subject.kind !== 'masterDataResource' || inside?.kind !== 'field') return undefined
-      const resource = draft ?? structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
+      const stored = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
+      const resource = draft?.id === subject.resourceId ? draft : stored
       const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
       const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
       const field = fields?.find(({ name }) => name === inside.parameterName)
