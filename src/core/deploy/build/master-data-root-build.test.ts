@@ -5,7 +5,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildRoot, tracedRoot } from '#fixtures/built-master-data.ts'
-import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { masterDataId } from '#fixtures/deploy-reads.ts'
 import { GUILD_PACKAGE, guildProject } from '#fixtures/guild-project.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
@@ -104,8 +104,7 @@ function projectBeforeEdit(): { readonly earlier: WeakRef<Project>; readonly aft
 
 test('a build keeps no earlier project', async () => {
   const { earlier, after } = projectBeforeEdit()
-  await collectGarbage()
-  expect(earlier.deref()).toBeUndefined()
+  await expect.poll(() => areHeld([earlier])).toEqual([false])
   expect(guildsOf(after)).toMatchObject({ kind: 'success', value: { kind: 'traced' } })
 })
 

@@ -3,7 +3,7 @@ import { translateEnglish } from '#core/messages/english.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
-import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -70,7 +70,6 @@ test('names outlive an edit of a row, but keep none of the earlier rows in memor
   const [labeler, names] = [labelerNow(), namesNow()]
   const earlier = new WeakRef(project)
   project = withPriceInFirstRow(project, type, 500)
-  await collectGarbage()
-  expect(earlier.deref()).toBeUndefined()
+  await expect.poll(() => areHeld([earlier])).toEqual([false])
   expect([labelerNow(), namesNow()]).toEqual([labeler, names])
 })

@@ -10,7 +10,7 @@ import { toApplicationError } from '#core/values/errors/application-error-mappin
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
@@ -141,6 +141,5 @@ test('steps that can be taken back keep no earlier project in memory', async () 
   write(quests, 'q1', { price: 2 })
   const between = new WeakRef(projectNow())
   write(quests, 'q1', { price: 3 })
-  await collectGarbage()
-  expect(between.deref()).toBeUndefined()
+  await expect.poll(() => areHeld([between])).toEqual([false])
 })

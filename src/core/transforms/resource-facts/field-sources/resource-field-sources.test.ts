@@ -8,7 +8,7 @@ import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.
 import { Result } from '#core/values/result.ts'
 import { storedKey, storedModel, storedProperty } from '#fixtures/catalog-models.ts'
 import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
-import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { smallCatalogFiles } from '#fixtures/small-catalog.ts'
 import type { FieldSource } from './field-source.ts'
@@ -153,8 +153,7 @@ function editedRows() {
 test('the fields are kept when only rows change, but not the earlier rows', async () => {
   const { fields, after, earlier } = editedRows()
   expect(fields[1]).toBe(fields[0])
-  await collectGarbage()
-  expect(earlier.deref()).toBeUndefined()
+  await expect.poll(() => areHeld([earlier])).toEqual([false])
   expect(ResourceFieldSources.of(after)?.fields).toBe(fields[0])
 })
 
