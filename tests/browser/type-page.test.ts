@@ -95,6 +95,23 @@ describe.skipIf(!canOpenPages())('the page of a type', { concurrent: true }, () 
     await expect.poll(() => namesIn(page)).toEqual(['price'])
   })
 
+  test('the values of a choice are kept when the keyboard leaves them for another part of the window', async ({
+    openProject,
+    expect,
+  }) => {
+    const { page } = await openProject({ shop: { types: { Item: { properties: { rarity: 'enum common' } } } } })
+    const errors: Error[] = []
+    page.on('pageerror', (error) => errors.push(error))
+    await openType(page, 'shop', 'Item')
+    await page.getByTestId('property-type-detail-rarity').click()
+    await page.locator('[data-testid=enum-values-input]:focus').press('Control+End')
+    await page.keyboard.type('\nrare')
+    await page.keyboard.press('F6')
+    await page.getByTestId('enum-values').waitFor({ state: 'detached' })
+    await page.getByTestId('property-type-detail-rarity').getByText('common, rare').waitFor()
+    expect(errors).toEqual([])
+  })
+
   test('a property that would replace an inherited one asks first, and "Cancel" leaves everything', async ({
     openProject,
     expect,

@@ -45,7 +45,15 @@ export function runFrameCommand(command: FrameCommand): void {
  */
 export function commitOpenEditor(): void {
   const editor = document.activeElement
-  if (editor === null || editor === document.body || !(editor instanceof HTMLElement)) return
-  flushSync(() => editor.blur())
-  editor.focus({ preventScroll: true })
+  if (isCommitting || editor === null || editor === document.body || !(editor instanceof HTMLElement)) return
+  isCommitting = true
+  try {
+    flushSync(() => editor.blur())
+    editor.focus({ preventScroll: true })
+  } finally {
+    isCommitting = false
+  }
 }
+
+/** A box that closes as the focus comes back to a place outside of it asks for the same again. */
+let isCommitting = false
