@@ -9,6 +9,8 @@ export function TreeNote({ text, level = 0, isError = false, testId }: TreeNoteP
     <TreeRow
       level={level}
       testId={testId}
+      // It may take several lines.
+      className={isError ? 'h-auto! min-h-7' : undefined}
       content={
         isError ? (
           <DiagnosticText severity="error" announce={false} className="min-w-0">
