@@ -1,4 +1,5 @@
 import { type BigIntStats, closeSync, fstatSync, lstatSync, openSync, realpathSync } from 'node:fs'
+import { fileNameKey } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
 import { OPEN_IN_PLACE } from './regular-file.ts'
 
@@ -35,8 +36,14 @@ export const isSameDirectory = <Id>(a: DirectoryNumbers<Id>, b: DirectoryNumbers
 
 type DirectoryNumbers<Id> = { readonly device: Id; readonly inode: Id }
 
-/** macOS may give a name back with its letters composed in another way. */
-export const isSamePath = (a: string, b: string): boolean => a.normalize('NFC') === b.normalize('NFC')
+/**
+ * macOS may give a name back with its letters composed in another way. There and on Windows the letter case of a folder
+ * can change, and its earlier name still leads to it.
+ */
+export function isSamePath(a: string, b: string): boolean {
+  const ignoresCase = process.platform === 'win32' || process.platform === 'darwin'
+  return ignoresCase ? fileNameKey(a) === fileNameKey(b) : a.normalize('NFC') === b.normalize('NFC')
+}
 
 /** A folder that is gone, or cannot be reached, keeps its name. */
 export function canonicalPathOf(folder: string): string {
