@@ -23,6 +23,7 @@ import { ACCOUNT, type Backend, startBackend } from '#test-backend/backend-serve
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { chooseProjectFolder, openSelection } from '#ui/shell/persistence/open-project.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 
@@ -164,6 +165,24 @@ test('a folder that cannot be read keeps everything from being sent, each time w
     await reached('idle')
     expect(warnings.at(-1)?.(t, errorWordingIn({ translations: t }))).toContain('row_gold.json cannot be read')
   }
+})
+
+test('a project that is edited all the time is not sent, and the window says why', async () => {
+  const { readProjectToDeploy } = await import('#ui/views/deploy/flow/window-services.ts')
+  const tabId = useWorkspaceStore.getState().activeTabId ?? ''
+  onTestFinished(
+    useWorkspaceStore.subscribe(({ tabs }) => {
+      const tab = tabs.get(tabId)
+      if (tab && !TabSnapshot.needsSave(tab))
+        updateTab(tabId, ({ dirtyVersion }) => ({ dirtyVersion: dirtyVersion + 1 }))
+    }),
+  )
+  warnings.length = 0
+  expect(await readProjectToDeploy({ tabId })).toBeUndefined()
+  const t = await strictTranslator('en')
+  expect(warnings.map((text) => text(t, errorWordingIn({ translations: t })))).toEqual([
+    expect.stringContaining('edited meanwhile'),
+  ])
 })
 
 test('rows and resources are sent in the order of the files, whatever edits have made of it in the window', async () => {

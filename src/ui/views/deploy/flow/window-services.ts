@@ -73,9 +73,16 @@ function tellUnread({ folder: { failedRead } }: TabSnapshot): void {
  * terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
  */
 export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): Promise<ProjectToDeploy | undefined> {
-  // Reading the folder may bring pins along that have to be saved as well.
-  for (let reads = 0; reads < 2; reads += 1) {
-    if (!(await saveActiveTab({ showSaved }))) return undefined
+  // Reading the folder may bring pins along that have to be saved as well, and people may go on editing.
+  for (let reads = 0; reads < 3; reads += 1) {
+    const savedBefore = readOperationTabState(tabId)?.savedVersion
+    const isSaved = await saveActiveTab({ showSaved })
+    const saved = readOperationTabState(tabId)
+    if (!isSaved) {
+      const isEditedSince = saved !== null && saved.savedVersion !== savedBefore && TabSnapshot.needsSave(saved)
+      if (isEditedSince) continue
+      return undefined
+    }
     const outcome = await loadMissingPackages(tabId)
     const tab = readOperationTabState(tabId)
     if (tab === null) return undefined
@@ -84,5 +91,6 @@ export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): 
     const { _project: project, folder } = tab
     if (!TabSnapshot.needsSave(tab)) return { project, gaps: projectGapsOf(folder.loadProblems) }
   }
+  showWarning((t) => t('pages:deploy.stillEdited'))
   return undefined
 }
