@@ -131,6 +131,66 @@ test.each<[string, ShortPackage, string]>([
     },
     'name: The backend needs this field, and it has no value. Fill it in.',
   ],
+  [
+    'the name of a namespace, which a price needs too',
+    {
+      types: { Offer: {} },
+      rows: { Offer: { small: {} } },
+      transforms: {
+        pay: {
+          category: 'consume',
+          outputs: [
+            {
+              kind: 'direct',
+              actionName: 'KvxStamina:ConsumeStaminaByUserId',
+              resourceRef: { kind: 'local', resourceKind: 'masterData', resourceId: 'md_Energy' },
+              parameterMappings: [
+                { kind: 'resourceKey', parameterName: 'namespaceName' },
+                { kind: 'resourceKey', parameterName: 'staminaName' },
+                { kind: 'placeholder', parameterName: 'userId', value: '{userId}' },
+                { kind: 'static', parameterName: 'consumeValue', value: 5 },
+              ],
+              conditions: [],
+            },
+          ],
+        },
+      },
+      masterData: {
+        Staminas: { model: 'stamina/Namespace', bindings: { name: 'static ""' } },
+        Energy: {
+          model: 'stamina/StaminaModel',
+          parent: 'Staminas',
+          bindings: {
+            name: 'static energy',
+            recoverIntervalMinutes: 'static 5',
+            initialCapacity: 'static 5',
+            isOverflow: 'static false',
+          },
+        },
+        Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+        Rate: {
+          model: 'exchange/RateModel',
+          parent: 'Exchanges',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id' },
+          groups: { consumeActions: { transform: 'pay' } },
+        },
+      },
+    },
+    'Namespace (md_Staminas) › name: The backend needs this field, and it has no value. Fill it in.',
+  ],
+  [
+    'a name that reads numbers',
+    {
+      types: { Offer: { properties: { size: 'int32' } } },
+      rows: { Offer: { small: { size: 5 } } },
+      masterData: {
+        Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+        Rate: { model: 'exchange/RateModel', parent: 'Exchanges', mount: 'Offer', bindings: { name: 'Offer.size' } },
+      },
+    },
+    'name: The property has another type than the field. Choose another property.',
+  ],
 ])('%s is told once, in the words of the field', (_, core, line) => {
   const project = buildProject({ core })
   const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })

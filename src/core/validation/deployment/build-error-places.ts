@@ -8,6 +8,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
+import { fieldFindingsAt } from './field-findings.ts'
 
 /** Resources that block a build are told one by one. */
 export type SingleBuildError = Exclude<MasterDataBuildError, { readonly kind: 'buildBlocked' }>
@@ -31,8 +32,10 @@ export function placesOfBuildError(
     case 'missingKeyField': {
       const { resourceId, instanceId: rowId, fieldName: parameterName } = error
       const place = placeInResource({ resourceId, rowId, field: { parameterName } }, built)
-      // All rows lack a key that nothing fills.
-      return place.row?.inside.path.length === 0 ? { place: place.field } : placesOf([place], built)
+      // All rows lack a key that nothing fills, or that is filled with something else than text.
+      const isOfField =
+        place.row?.inside.path.length === 0 || fieldFindingsAt(place.field, built).some(({ tier }) => tier === 'error')
+      return isOfField ? { place: place.field } : placesOf([place], built)
     }
     case 'compositeKeyMetadataUnsupported':
     case 'compositeKeyMetadataConflict':

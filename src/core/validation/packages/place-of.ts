@@ -142,6 +142,9 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
     }
     return error && 'fieldName' in error ? { kind: 'field', parameterName: error.fieldName } : undefined
   }
+  if (warning?.kind === 'namespaceMissingName' || warning?.kind === 'namespaceChildMissingName') {
+    return { kind: 'field', parameterName: 'name' }
+  }
   const [report] = warning !== undefined && 'reports' in warning ? warning.reports : []
   const field = report && fieldOf(report)
   return field && placeOfField(field)

@@ -4,6 +4,7 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import { resourcesBehindReport } from '#core/validation/deployment/named-resources.ts'
 import { type Fault, isCounted } from './findings.ts'
 import { placeOf } from './place-of.ts'
 
@@ -80,7 +81,8 @@ const readsNoRows = ({ source }: Fault): boolean =>
 
 const mayFollow = (fault: Fault): boolean => warningOf(fault) !== undefined || readsNoRows(fault)
 
-function isConsequence(fault: Fault, untold: readonly Fault[], { project }: ProjectPackage, toldIn: ToldIn): boolean {
+function isConsequence(fault: Fault, untold: readonly Fault[], bound: ProjectPackage, toldIn: ToldIn): boolean {
+  const { project } = bound
   if (readsNoRows(fault)) {
     return Array.from(project, ({ id }) => toldIn(requirePackage(project, id))).some((faults) =>
       faults.some((told) => isCounted(told) && (told.family === 'typeIssue' || told.family === 'typeDefinition')),
@@ -89,13 +91,26 @@ function isConsequence(fault: Fault, untold: readonly Fault[], { project }: Proj
   const warning = warningOf(fault)
   if (warning?.kind === 'transformCallInvalid' && isOfCalledTransform(warning.error)) return true
   const key = ProblemSubject.toKeyString(fault.subject)
-  return [...toldIn(requirePackage(project, fault.subject.packageId)), ...untold].some(
-    (told) =>
-      isCounted(told) &&
-      (ProblemSubject.toKeyString(told.subject) === key ||
-        (told.subject.kind === 'masterDataResource' && lacksOtherResources(fault))),
+  const counted = [...toldIn(requirePackage(project, fault.subject.packageId)), ...untold].filter(isCounted)
+  const faulty = new Set(counted.map(({ subject }) => ProblemSubject.toKeyString(subject)))
+  return (
+    faulty.has(key) ||
+    (lacksOtherResources(fault) && counted.some(({ subject }) => subject.kind === 'masterDataResource')) ||
+    lacksNamesOf(faulty, warning, bound)
   )
 }
+
+/** Requests lack the names of resources that are faulty themselves. */
+const lacksNamesOf = (
+  faulty: ReadonlySet<string>,
+  warning: DeployTemplateWarning | undefined,
+  bound: ProjectPackage,
+): boolean =>
+  warning !== undefined &&
+  'reports' in warning &&
+  warning.reports.every((report) =>
+    Array.from(resourcesBehindReport(report, bound)).some((subject) => faulty.has(subject)),
+  )
 
 const KEY_REPORTS: ReadonlySet<MasterDataBuildWarning['kind']> = new Set([
   'transformResourceKeyMissing',
