@@ -13,6 +13,7 @@ const PROJECT: ShortProject = {
         properties: {
           note: 'string',
           tags: 'string[]',
+          counts: 'int32[]',
           reward: 'acquireAction',
           steps: { elements: { place: 'string' }, key: ['place'] },
         },
@@ -45,7 +46,7 @@ const goTo = (page: Page, url: string) =>
     dispatchEvent(new PopStateEvent('popstate'))
   }, url)
 
-const COLUMNS = ['id', 'note', 'tags', 'reward']
+const COLUMNS = ['id', 'note', 'tags', 'counts', 'reward']
 
 const cell = (page: Page, row: number, column: string) =>
   page.locator(`[role=row][aria-rowindex="${row + 1}"] [aria-colindex="${COLUMNS.indexOf(column) + 2}"]`)
@@ -74,7 +75,11 @@ describe.skipIf(!canOpenPages())('the pane beside the grid', () => {
     await expect.poll(() => cell(page, 1, 'tags').innerText()).toContain('3')
     expect(await cell(page, 2, 'tags').innerText()).not.toContain('1')
 
+    // What is no value is given back.
+    await cell(page, 1, 'counts').click()
+    await pane(page).getByRole('textbox').fill('some')
     await cell(page, 1, 'note').click()
+    await page.getByText('some').waitFor()
     await pane(page).getByText('Long ago').waitFor()
     await page.keyboard.press('Escape')
     await pane(page).waitFor({ state: 'detached' })

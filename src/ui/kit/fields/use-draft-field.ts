@@ -37,16 +37,18 @@ export type DraftField = {
 export function useDraftField({ value, commit, onLeft = giveBack }: DraftFieldOptions): DraftField {
   const sayNow = useLateText()
   const [draft, setDraft] = useState<Draft | null>(null)
-  const forget = useLeftText(draft?.text === value ? undefined : draft?.text, onLeft)
+  const setLeftText = useLeftText(draft?.text === value ? undefined : draft?.text, onLeft)
   const drop = () => {
-    forget()
+    setLeftText(undefined)
     setDraft(null)
   }
   function hand() {
     if (draft === null) return
     // What it changes may take the field away.
-    forget()
+    setLeftText(undefined)
     const refusal = draft.text === value ? undefined : commit(draft.text)
+    // So may the click by which the field was left, before it is drawn once more.
+    if (refusal !== undefined) setLeftText(draft.text)
     setDraft(refusal === undefined ? null : { text: draft.text, refusal })
   }
   return {
@@ -76,8 +78,11 @@ export function useDraftField({ value, commit, onLeft = giveBack }: DraftFieldOp
 
 const giveBack = (text: string): void => showWarning(droppedText(text, (t) => t('common:grid.fieldGone')))
 
-/** Hands over the text that stands in a field when that goes; gives back what makes it forget the text. */
-export function useLeftText(text: string | undefined, onLeft: (text: string) => void): () => void {
+/** Hands over the text that stands in a field when that goes; gives back what tells it at once of another text, or none. */
+export function useLeftText(
+  text: string | undefined,
+  onLeft: (text: string) => void,
+): (text: string | undefined) => void {
   const latest = useRef({ text, onLeft })
   useLayoutEffect(() => {
     latest.current = { text, onLeft }
@@ -89,7 +94,7 @@ export function useLeftText(text: string | undefined, onLeft: (text: string) => 
     },
     [],
   )
-  return () => {
-    latest.current.text = undefined
+  return (next) => {
+    latest.current.text = next
   }
 }

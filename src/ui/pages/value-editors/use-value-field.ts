@@ -52,9 +52,9 @@ function useImmediateField(shown: string, take: (text: string) => Taken, onLeft:
   const [typed, setTyped] = useState<(Taken & { readonly text: string }) | null>(null)
   const held = typed?.shown === shown ? typed : undefined
   const isRefused = held?.refusal !== undefined
-  const forget = useLeftText(isRefused ? held.text : undefined, onLeft)
+  const setLeftText = useLeftText(isRefused ? held.text : undefined, onLeft)
   const drop = () => {
-    forget()
+    setLeftText(undefined)
     setTyped(null)
   }
   return {

@@ -24,7 +24,14 @@ test.each([
   ['a\t', [['a', '']]],
   ['"a\tb"\tc\r\nd', [['a\tb', 'c'], ['d']]],
   ['"a ""b"" c"d', [['a "b" cd']]],
-  ['a "b"\t"', [['a "b"', '']]],
+  ['a "b"\t"', [['a "b"', '"']]],
+  [
+    '"Run!" she cried.\t"Now!"\n"\t5',
+    [
+      ['"Run!" she cried.', '"Now!"'],
+      ['"', '5'],
+    ],
+  ],
   ['a\rb', [['a\rb']]],
 ])('%j is read as cells', (text, cells) => {
   expect(parseTSV(text)).toEqual(cells)

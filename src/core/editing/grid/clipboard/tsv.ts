@@ -6,7 +6,6 @@ export function parseTSV(text: string): readonly (readonly string[])[] {
   const lines: string[][] = []
   let line: string[] = []
   let field = ''
-  let isQuoted = false
   let isAtStart = true
   const endField = () => {
     line.push(field)
@@ -15,16 +14,10 @@ export function parseTSV(text: string): readonly (readonly string[])[] {
   }
   for (let index = 0; index < table.length; index += 1) {
     const character = table[index]
-    if (isQuoted) {
-      if (character !== '"') field += character
-      else if (table[index + 1] === '"') {
-        field += '"'
-        index += 1
-      } else isQuoted = false
-      continue
-    }
-    if (character === '"' && isAtStart) {
-      isQuoted = true
+    const quoted = character === '"' && isAtStart ? quotedAt(table, index) : undefined
+    if (quoted !== undefined) {
+      field = quoted.replaceAll('""', '"')
+      index += quoted.length + 1
       isAtStart = false
     } else if (character === '\t') endField()
     else if (character === '\n' || (character === '\r' && table[index + 1] === '\n')) {
@@ -40,6 +33,17 @@ export function parseTSV(text: string): readonly (readonly string[])[] {
   endField()
   lines.push(line)
   return lines
+}
+
+/**
+ * What stands between the quotes, if they are there for the table. Spreadsheets quote a cell only when something in it
+ * would end it; all other quotes are a part of its text, such as those of somebody who speaks.
+ */
+function quotedAt(table: string, start: number): string | undefined {
+  let end = table.indexOf('"', start + 1)
+  while (end !== -1 && table[end + 1] === '"') end = table.indexOf('"', end + 2)
+  const quoted = table.slice(start + 1, end)
+  return end !== -1 && (quoted === '' || /["\t\n\r]/.test(quoted)) ? quoted : undefined
 }
 
 export function serializeToTSV(lines: readonly (readonly string[])[]): string {
