@@ -114,10 +114,15 @@ function foundDetails(
     list.flatMap((finding) => (finding.family === 'cell' ? [finding.source] : [])),
   )
   const tables = keptMembers(rowErrorTables(cells), last?.details.tables)
-  const findingsOf = (subject: ProblemSubject) => lists.get(ProblemSubject.toKeyString(subject)) ?? NO_FINDINGS
   const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
-  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists), ofDeployment } }
+  return { lists, details: { findingsOf: findingsIn(lists), subjects, tables, counts: countsOf(lists), ofDeployment } }
 }
+
+/** Made apart from the earlier details, which it would keep alive, and these the ones before them. */
+const findingsIn =
+  (lists: FindingLists): PackageValidationDetails['findingsOf'] =>
+  (subject) =>
+    lists.get(ProblemSubject.toKeyString(subject)) ?? NO_FINDINGS
 
 const findingOfFault = new WeakMap<Fault, Finding>()
 
