@@ -327,6 +327,8 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await press(page, 'Enter')
     expect(await page.getByTestId('toast-success').count()).toBe(0)
 
+    await press(page, 'Tab')
+    await focusReaches(page, 'export-disabled')
     await page.getByTestId('export-disabled').hover({ force: true })
     await page.waitForTimeout(200)
     expect(await page.getByRole('tooltip').count()).toBe(0)
