@@ -152,6 +152,41 @@ describe.skipIf(!canOpenPages())('the page of a type', { concurrent: true }, () 
     await expect.poll(() => page.locator('[data-testid^=header-severity]').count()).toBe(0)
   })
 
+  test('an extension gets a key again after its own one was turned off', async ({ openProject, expect }) => {
+    const project = {
+      guilds: { types: { Kind: { properties: { members: 'int32' } } } },
+      season: { on: ['guilds'], overlays: { Kind: { of: 'guilds.Kind' } } },
+    }
+    const { page } = await openProject(project)
+    await openType(page, 'season', 'Kind')
+    await page.getByTestId('identity-section').getByRole('button').first().click()
+    const key = page.getByTestId('composite-key-switch')
+    await key.click()
+    await page.getByTestId('key-member-members').click()
+    await expect.poll(() => page.getByTestId('key-member-members').isChecked()).toBe(true)
+    await key.click()
+    await page.getByTestId('key-member-members').waitFor({ state: 'detached' })
+    await key.click()
+    await page.getByTestId('key-member-members').waitFor()
+  })
+
+  test('whoever deletes a property goes on at the next one', async ({ openProject, expect }) => {
+    const types = { Item: { properties: { first: 'string', second: 'string' } } }
+    const { page } = await openProject({ shop: { types } })
+    await openType(page, 'shop', 'Item')
+    for (const [name, next] of [
+      ['first', 'property-name-input'],
+      ['second', 'add-property'],
+    ]) {
+      await page.getByTestId(`property-type-${name}`).focus()
+      await page.getByTestId(`property-actions-${name}`).press('Enter')
+      await page.getByTestId('property-delete').press('Enter')
+      await page.getByTestId('delete-property-confirm').click()
+      await page.locator(`[data-testid=${next}]:focus`).waitFor()
+    }
+    expect(await namesIn(page)).toEqual([])
+  })
+
   test('properties change their places by Alt and the arrows, and records have properties of their own', async ({
     openProject,
     expect,

@@ -62,11 +62,10 @@ export function CompositeKeyMode({ model, isEditable }: ModeProps) {
   )
   const send = (update: CompositeKeyUpdate) => take(updateCompositeKey(typeId, update))
   function toggle(next: boolean) {
-    if (!next) {
-      setIsChoosing(false)
-      if (key.length > 0) send({ kind: 'suppress' })
-    } else if (view.compositeKeyOrigin === 'suppressed') send({ kind: 'inherit' })
-    else setIsChoosing(true)
+    // The source may have no key that could come back.
+    setIsChoosing(next)
+    if (!next && key.length > 0) send({ kind: 'suppress' })
+    if (next && view.compositeKeyOrigin === 'suppressed') send({ kind: 'inherit' })
   }
   return (
     <div data-testid="domain-type-composite-key-section">
