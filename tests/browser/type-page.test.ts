@@ -187,6 +187,20 @@ describe.skipIf(!canOpenPages())('the page of a type', { concurrent: true }, () 
     expect(await namesIn(page)).toEqual([])
   })
 
+  test('the keyboard stays at a parameter of an action while its value is stored', async ({ openProject }) => {
+    const { page } = await openProject()
+    await openType(page, 'goods', 'Offer')
+    await page.getByTestId('delegated-actions-section').getByRole('button').first().click()
+    await page.getByTestId('add-delegated-action').click()
+    await page.getByRole('option', { name: 'Acquire' }).click()
+    await page.getByTestId('delegated-action-override-add-Acquire').click()
+    await page.getByTestId('override-parameter-new-1').click()
+    await page.getByRole('option', { name: 'awaitName' }).click()
+    await page.getByTestId('override-value-awaitName').fill('daily')
+    await page.getByTestId('override-value-awaitName').press('Tab')
+    await page.locator('[data-testid=delegated-action-override-remove-Acquire-awaitName]:focus').waitFor()
+  })
+
   test('properties change their places by Alt and the arrows, and records have properties of their own', async ({
     openProject,
     expect,

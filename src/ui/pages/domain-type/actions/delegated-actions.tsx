@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import type { ParameterOverrideChange } from '#core/editing/domain-type/commands/delegated-actions.ts'
 import { classifyOverridableParameters } from '#core/editing/domain-type/views/action-targets.ts'
@@ -158,7 +158,10 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
   const { editable, inherited, canRevert } = splitDelegatedActionOverrides(action)
   const parameters = useMemo(() => classifyOverridableParameters(catalog, targetActionKey), [catalog, targetActionKey])
   const [isAsking, setIsAsking] = useState(false)
-  const [newRows, setNewRows] = useState<readonly number[]>([])
+  const [newRows, setNewRows] = useState<readonly string[]>([])
+  /** Of parameters that were added here: the row stays the same one when it is stored, and keeps the focus. */
+  const [addedRows, setAddedRows] = useState<ReadonlyMap<string, string>>(new Map())
+  const nextRow = useRef(1)
   const takenNames = new Set<string>(editable.map(({ parameterName }) => parameterName))
   const hasFree =
     parameters.status === 'resolved' && parameters.overridableParameters.some(({ name }) => !takenNames.has(name))
@@ -227,20 +230,23 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
           </Button>
         )}
       </div>
-      {editable.map((override) => (
+      {[
+        ...editable.map((override) => ({
+          id: addedRows.get(override.parameterName) ?? override.parameterName,
+          override,
+        })),
+        ...newRows.map((id) => ({ id, override: undefined })),
+      ].map(({ id, override }) => (
         <DelegatedActionOverrideRow
-          key={override.parameterName}
+          key={id}
           {...rowProps}
-          rowId={override.parameterName}
+          rowId={override?.parameterName ?? id}
           override={override}
-        />
-      ))}
-      {newRows.map((id) => (
-        <DelegatedActionOverrideRow
-          key={`new-${id}`}
-          {...rowProps}
-          rowId={`new-${id}`}
-          onSettled={() => setNewRows((rows) => rows.filter((other) => other !== id))}
+          onSettled={(storedAs) => {
+            if (!newRows.includes(id)) return
+            setNewRows(newRows.filter((other) => other !== id))
+            if (storedAs !== undefined) setAddedRows(new Map(addedRows).set(storedAs, id))
+          }}
         />
       ))}
       <InheritedOverridesList overrides={inherited} properties={view.effectiveProperties.ordered} />
@@ -248,7 +254,10 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
         <Button
           variant="quiet"
           size="small"
-          onClick={() => setNewRows((rows) => [...rows, (rows.at(-1) ?? 0) + 1])}
+          onClick={() => {
+            setNewRows([...newRows, `new-${nextRow.current}`])
+            nextRow.current += 1
+          }}
           testId={`delegated-action-override-add-${methodName}`}
           className="self-start"
         >

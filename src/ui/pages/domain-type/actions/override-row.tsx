@@ -28,7 +28,7 @@ type OverrideRowProps = {
   methodName: string
   rowId: string
   /** Absent for a row that was just added. */
-  override?: ParameterOverride
+  override: ParameterOverride | undefined
   parameters: OverridableParameters
   /** Those of all rows. */
   takenNames: ReadonlySet<string>
@@ -36,8 +36,8 @@ type OverrideRowProps = {
   disabled: boolean
   /** Stores what is complete; gives the reason when that is refused. */
   update: (changes: readonly ParameterOverrideChange[]) => LateText | undefined
-  /** The row itself is no longer needed. */
-  onSettled?: () => void
+  /** The row is stored for the parameter, or no longer needed. */
+  onSettled: (storedAs?: KvxActionParameterName) => void
 }
 
 const NEW_ROW: RowDraft = { parameterName: '', source: emptyDraft('static') }
@@ -78,11 +78,11 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
     ])
     setRefusal(() => refused)
     setDraft(refused === undefined ? null : next)
-    if (refused === undefined) onSettled?.()
+    if (refused === undefined) onSettled(name)
   }
   function remove() {
     if (override !== undefined) update([{ parameterName: override.parameterName, source: null }])
-    onSettled?.()
+    onSettled()
   }
   const changeSource = (next: OverrideDraft) => change({ parameterName, source: next })
   const names = stale === undefined ? options : [stale, ...options]
