@@ -124,6 +124,7 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
     await page.getByTestId('deletion-impact-summary').getByRole('link', { name: 'Role' }).waitFor()
     await page.getByTestId('delete-dependency-confirm').click()
     await page.getByTestId('dependency-roles').waitFor({ state: 'detached' })
+    await page.locator('[data-testid=add-dependency]:focus').waitFor()
     await page.getByTestId('package-issues').getByText('Role').waitFor()
     await page.getByTestId('count-domainType-errors').waitFor()
     expect(await page.getByTestId('package-resource-tree').getByRole('img', { name: /Role/ }).count()).toBe(1)

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { FOCUS_FALLBACK } from '#ui/kit/dialogs/use-focus-return.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { showError, showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { Menu, MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
@@ -234,7 +235,14 @@ function AddDependency({ hasCandidates, onProject }: { hasCandidates: boolean; o
       <Menu
         testId="add-dependency-menu"
         trigger={
-          <Button variant="quiet" size="small" aria-busy={isAdding} testId={ADD_DEPENDENCY} className="-ml-2">
+          <Button
+            {...{ [FOCUS_FALLBACK]: '' }}
+            variant="quiet"
+            size="small"
+            aria-busy={isAdding}
+            testId={ADD_DEPENDENCY}
+            className="-ml-2"
+          >
             <Plus aria-hidden="true" />
             {t('pages:packageOverview.dependencies.add')}
           </Button>
