@@ -19,7 +19,7 @@ const CORE = PackageId.trusted('core')
 function linesFor(packages: ShortProject, named: ShortProject = packages): readonly string[] {
   const project = buildProject(packages)
   const pkg = project.getPackage(CORE) ?? expect.fail('there is no package "core"')
-  const names = findingNamesOf({ project: buildProject(named), t: translateFindings, reader: 'commands' })
+  const names = findingNamesOf({ project: buildProject(named), t: translateFindings, reader: 'commands', catalog })
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
   const { blocking } = deployLines(sendPreparation, { project, catalog, pkg }, names)
   return blocking.map((line) => deployLineText(line, names, 'package'))
@@ -191,9 +191,23 @@ test.each<[string, ShortPackage, string]>([
     },
     'name: The property has another type than the field. Choose another property.',
   ],
+  [
+    'a field that has fields of its own',
+    {
+      masterData: {
+        Schedules: { model: 'schedule/Namespace', bindings: { name: 'static schedules' } },
+        Event: {
+          model: 'schedule/Event',
+          parent: 'Schedules',
+          bindings: { name: 'static spring', scheduleType: 'static absolute' },
+        },
+      },
+    },
+    'repeatSetting: The backend needs this field, and it has no value. Set at least one of the fields inside it, even if the default fits.',
+  ],
 ])('%s is told once, in the words of the field', (_, core, line) => {
   const project = buildProject({ core })
-  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands', catalog })
   const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
   const marks = subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))
   expect(marks).toEqual([expect.stringContaining(line)])

@@ -49,6 +49,9 @@ export type RowFilling = {
   readonly isName: boolean
 }
 
+/** Fields of its own that a field has in place of a value, or a resource that is added in it. */
+export type FieldContent = 'fields' | 'entry'
+
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {
   readonly isAdded: (packageId: PackageId) => boolean
@@ -68,6 +71,8 @@ export type NameLookups = {
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
   /** Nothing when no property of the rows fits the field. The rows are those of the draft, if there is one. */
   readonly rowFilling: (place: FindingPlace, draft?: MasterDataResource) => RowFilling | undefined
+  /** Nothing for a field that takes a value. */
+  readonly contentOf: (place: FindingPlace, draft?: MasterDataResource) => FieldContent | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -95,6 +100,8 @@ export type FindingNames = {
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
   /** Nothing when no property of the rows fits the field. The rows are those of the draft, if there is one. */
   readonly rowFilling: (place: FindingPlace, draft?: MasterDataResource) => RowFilling | undefined
+  /** Nothing for a field that takes a value. */
+  readonly contentOf: (place: FindingPlace, draft?: MasterDataResource) => FieldContent | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }
@@ -106,6 +113,7 @@ export const namesForDraft = (names: FindingNames, draft: MasterDataResource | U
     : {
         ...names,
         rowFilling: (place) => names.rowFilling(place, draft),
+        contentOf: (place) => names.contentOf(place, draft),
         requestField(place, path) {
           const actionName = actionInside(draft, place.inside)
           return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
@@ -169,6 +177,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     },
     nearest: (place, argument) => lookups.nearest?.(place, argument),
     rowFilling: (place, draft) => lookups.rowFilling?.(place, draft),
+    contentOf: (place, draft) => lookups.contentOf?.(place, draft),
     list: (listed) =>
       NameList.formatCapped(t, {
         names: listed.map(shortened),

@@ -37,7 +37,8 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
   cachedComputeWeakPair(texts, names, finding, () => {
     const text = wordFinding(finding, names)
     const place = placeOf(finding)
-    const remedy = (isEmptyField(finding) && remedyFromRows(place, names)) || text.remedy
+    const remedy =
+      (isEmptyField(finding) && (remedyInside(place, names) ?? remedyFromRows(place, names))) || text.remedy
     return mendableText(
       remedy === undefined ? text : { ...text, remedy },
       place,
@@ -106,6 +107,13 @@ function isEmptyField({ family, source }: WordedFinding): boolean {
   const isValueEmpty =
     issue.kind === 'sourceStateWarning' && issue.code === 'emptyRequiredPropertyValue' && issue.row === undefined
   return isValueEmpty || issue.kind === 'requiredPropertyMissing' || issue.kind === 'requiredPropertySkipped'
+}
+
+/** The field itself takes no value. */
+function remedyInside(place: FindingPlace, names: FindingNames): string | undefined {
+  const content = names.contentOf(place)
+  if (content === undefined) return undefined
+  return names.t(content === 'entry' ? 'validation:remedy.addEntry' : 'validation:remedy.setOneInside')
 }
 
 /** One value that is typed would be sent for every row, so that the properties of the rows come first. */

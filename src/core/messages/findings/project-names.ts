@@ -16,6 +16,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { obviousProperty, propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -151,21 +152,20 @@ function lookupsOf(named: NamedProject): NameLookups {
       const meant = named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument)
       return meant && shownMeant(meant, place)
     },
-    rowFilling({ subject, inside }, draft) {
-      const { catalog } = named
-      if (catalog === undefined || subject.kind !== 'masterDataResource' || inside?.kind !== 'field') return undefined
-      const stored = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
-      const resource = draft?.id === subject.resourceId ? draft : stored
-      const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
-      const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
-      const field = fields?.find(({ name }) => name === inside.parameterName)
+    rowFilling(place, draft) {
+      const { resource, field } = modelFieldAt(place, draft) ?? {}
       // Other resources are chosen by their names, whatever texts the rows have.
       if (resource === undefined || field === undefined || field.type.kind === 'zuqRef') return undefined
       const path = BindingParameterPath.trusted(field.name)
-      const bound = requirePackage(project, subject.packageId)
+      const bound = requirePackage(project, place.subject.packageId)
       const choices = propertyChoices({ path, type: field.type, fillsModelRow: true }, { resource, bound })
       if (choices.length === 0) return undefined
       return { property: obviousProperty(path, choices)?.propertyName, isName: field.name === 'name' }
+    },
+    contentOf(place, draft) {
+      const type = modelFieldAt(place, draft)?.field?.type
+      if (type?.kind !== 'innerModel') return undefined
+      return type.isChildResource ? 'entry' : 'fields'
     },
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
@@ -187,6 +187,16 @@ function lookupsOf(named: NamedProject): NameLookups {
     },
   }
   return lookups
+
+  function modelFieldAt({ subject, inside }: FindingPlace, draft?: MasterDataResource) {
+    const { catalog } = named
+    if (catalog === undefined || subject.kind !== 'masterDataResource' || inside?.kind !== 'field') return undefined
+    const stored = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
+    const resource = draft?.id === subject.resourceId ? draft : stored
+    const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
+    const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
+    return { resource, field: fields?.find(({ name }) => name === inside.parameterName) }
+  }
 
   /** What a namespace holds besides its fields, by the models that fill the list. */
   function listOfNamespace(
