@@ -6,6 +6,7 @@ import { type WordingTable, wordedBy } from '#core/messages/findings/wording-tab
 import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { wordFormula, wordFormulaReference } from './formulas.ts'
 import { wordBindingStructure, wordPathConflict } from './structure.ts'
 import { actionKinds, wordPrimitiveValue } from './values.ts'
@@ -67,8 +68,14 @@ const LOADER_VALUES: WordingTable<'findings:loaderValue', LoaderCtorLiteralProbl
 
 const wordLoaderValue = wordedBy('findings:loaderValue', LOADER_VALUES, ({ kind }: LoaderCtorLiteralProblem) => kind)
 
+/** "guild/GuildModel" is called by its last part, as in deployments. */
+const missingModelIn = (cause: ApplicationError) =>
+  cause.kind === 'notFound' && cause.resourceType === 'Model'
+    ? { context: 'model', model: cause.id.slice(cause.id.indexOf('/') + 1) }
+    : {}
+
 export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationError, 'code'> = {
-  schemaUnresolved: ['updateVarn'],
+  schemaUnresolved: ['updateVarn', ({ cause }) => missingModelIn(cause)],
   bindingInputInvalid: ['enterOtherValue'],
   targetNotBindable: [
     ({ reason }) => (reason === 'actionProgramTargetNotAction' ? 'removeAction' : 'chooseOtherField'),

@@ -205,6 +205,30 @@ test.each<[string, ShortPackage, string]>([
     },
     'repeatSetting: The backend needs this field, and it has no value. Set at least one of the fields inside it, even if the default fits.',
   ],
+  [
+    'a list without an entry',
+    {
+      masterData: {
+        Ranks: { model: 'experience/Namespace', bindings: { name: 'static ranks' } },
+        Levels: {
+          model: 'experience/ExperienceModel',
+          parent: 'Ranks',
+          bindings: { name: 'static levels', defaultRankCap: 'static 5', maxRankCap: 'static 5' },
+        },
+      },
+    },
+    'rankThreshold: The backend needs this field, and it has no value. Add an entry.',
+  ],
+  [
+    'a model that a newer backend may have',
+    {
+      masterData: {
+        Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+        Castle: { model: 'guild/CastleModel', parent: 'Guilds', bindings: { name: 'static castle' } },
+      },
+    },
+    'CastleModel (md_Castle): The backend has no model "CastleModel". Update KVX Varn.',
+  ],
 ])('%s is told once, in the words of the field', (_, core, line) => {
   const project = buildProject({ core })
   const names = findingNamesOf({ project, t: translateFindings, reader: 'commands', catalog })

@@ -153,7 +153,11 @@ function lookupsOf(named: NamedProject): NameLookups {
       return meant && shownMeant(meant, place)
     },
     rowFilling(place, draft) {
-      const { resource, field } = modelFieldAt(place, draft) ?? {}
+      const { catalog } = named
+      const { resource, model, parameterName } = modelFieldAt(place, draft) ?? {}
+      if (catalog === undefined || model === undefined) return undefined
+      const fields = Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
+      const field = fields?.find(({ name }) => name === parameterName)
       // Other resources are chosen by their names, whatever texts the rows have.
       if (resource === undefined || field === undefined || field.type.kind === 'zuqRef') return undefined
       const path = BindingParameterPath.trusted(field.name)
@@ -163,9 +167,13 @@ function lookupsOf(named: NamedProject): NameLookups {
       return { property: obviousProperty(path, choices)?.propertyName, isName: field.name === 'name' }
     },
     contentOf(place, draft) {
-      const type = modelFieldAt(place, draft)?.field?.type
-      if (type?.kind !== 'innerModel') return undefined
-      return type.isChildResource ? 'entry' : 'fields'
+      const { model, parameterName } = modelFieldAt(place, draft) ?? {}
+      const type = parameterName === undefined ? undefined : model?.getProperty(parameterName)?.parsedType
+      if (type?.terminal.kind !== 'model') return undefined
+      const inside = named.catalog?.getModel(type.terminal.service, type.terminal.model)
+      // An action is chosen.
+      if (inside === undefined || inside.isTransactionValueModel) return undefined
+      return type.depth > 0 || inside.dataKind === 'masterData' ? 'entry' : 'fields'
     },
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
@@ -194,8 +202,7 @@ function lookupsOf(named: NamedProject): NameLookups {
     const stored = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
     const resource = draft?.id === subject.resourceId ? draft : stored
     const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
-    const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
-    return { resource, field: fields?.find(({ name }) => name === inside.parameterName) }
+    return { resource, model, parameterName: inside.parameterName }
   }
 
   /** What a namespace holds besides its fields, by the models that fill the list. */

@@ -1,3 +1,4 @@
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
@@ -64,7 +65,9 @@ export function untoldFaults(ofDeployment: readonly Fault[], bound: ProjectPacka
     ...ofDeployment.filter(lacksOtherResources),
   ]
   for (const fault of inOrder) {
-    if (!mayFollow(fault) || !isConsequence(fault, untold, bound, toldIn)) untold.push(placedIn(fault, bound))
+    if (!mayFollow(fault) || !isConsequence(fault, untold, bound, toldIn)) {
+      untold.push(missingFieldBehind(fault, bound, toldIn) ?? placedIn(fault, bound))
+    }
   }
   const isUnchanged = untold.length === ofDeployment.length && untold.every((fault) => ofDeployment.includes(fault))
   return isUnchanged ? ofDeployment : untold
@@ -93,11 +96,44 @@ function isConsequence(fault: Fault, untold: readonly Fault[], bound: ProjectPac
   const key = ProblemSubject.toKeyString(fault.subject)
   const counted = [...toldIn(requirePackage(project, fault.subject.packageId)), ...untold].filter(isCounted)
   const faulty = new Set(counted.map(({ subject }) => ProblemSubject.toKeyString(subject)))
+  const missing = missingElements(warning)
+  if (missing !== undefined) {
+    // Those that should fill the list may be faulty. What else is wrong around it has nothing to do with it.
+    return counted.some(({ subject }) => {
+      const resource =
+        subject.kind === 'masterDataResource' &&
+        project.getPackage(subject.packageId)?.masterDataResources.get(subject.resourceId)
+      return resource && missing.has(resource.location.modelName)
+    })
+  }
   return (
     faulty.has(key) ||
     (lacksOtherResources(fault) && counted.some(({ subject }) => subject.kind === 'masterDataResource')) ||
     lacksNamesOf(faulty, warning, bound)
   )
+}
+
+/** What the resource itself tells of the list that lacks its entries. It counts, since nothing is sent without them. */
+function missingFieldBehind(fault: Fault, { project }: ProjectPackage, toldIn: ToldIn): Fault | undefined {
+  if (missingElements(warningOf(fault)) === undefined) return undefined
+  const place = placeKey(fault)
+  const told = toldIn(requirePackage(project, fault.subject.packageId)).find(
+    (other) => isMissingField(other) && placeKey(other) === place,
+  )
+  return told && { ...told, tier: 'error' }
+}
+
+const isMissingField = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'bindingWarning' && source.issue.kind === 'requiredPropertyMissing'
+
+/** The models of entries that a list must have, when the warning is about nothing else. */
+function missingElements(warning: DeployTemplateWarning | undefined): ReadonlySet<string> | undefined {
+  if (warning === undefined || !('reports' in warning)) return undefined
+  const models = warning.reports.flatMap((report) => {
+    const type = report.kind === 'noResourceForElement' ? CatalogTypeParser.parse(report.elementType) : undefined
+    return type?.terminal.kind === 'model' ? [type.terminal.model] : []
+  })
+  return models.length === warning.reports.length ? new Set(models) : undefined
 }
 
 /** Requests lack the names of resources that are faulty themselves. */

@@ -62,6 +62,23 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [['md_Steps', { issue: { kind: 'requiredPropertyMissing', parameterName: 'values' } }]],
   ],
   [
+    'a list without entries beside a field without a value',
+    {
+      masterData: {
+        Ranks: { model: 'experience/Namespace', bindings: { name: 'static ranks' } },
+        Levels: {
+          model: 'experience/ExperienceModel',
+          parent: 'Ranks',
+          bindings: { name: 'static levels', defaultRankCap: 'static 5' },
+        },
+      },
+    },
+    [
+      ['md_Levels', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxRankCap' } }],
+      ['md_Levels', { issue: { kind: 'requiredPropertyMissing', parameterName: 'rankThreshold' } }],
+    ],
+  ],
+  [
     'a field that reads rows where there are none',
     {
       types: { Offer: {} },

@@ -262,14 +262,16 @@ function reportFaults(warning: ReportGroupWarning, built: DeployedPackage): read
     const { resourceId } = subject.kind === 'masterDataResource' ? subject : warning
     const resource = built.pkg.masterDataResources.get(resourceId)
     if (resource === undefined) return hasRowErrors(built) ? [] : [packageFault({ ...warning, reports }, built)]
-    const { unsent, dropped, ofFields, others } = sortedReports(reports, byResource.get(resource), built)
+    const { unsent, dropped, ofFields, emptyLists, others } = sortedReports(reports, byResource.get(resource), built)
     const problems: readonly MasterDataProblemSource[] = [
       ...dropped.map((cause) => ({ kind: 'deployProblem', code: 'childNotPlaced', cause }) as const),
       ...unsentFieldProblems(unsent, resource, built),
       ...ofFields,
-      ...(others.length === 0 || hasRowErrors(built)
-        ? []
-        : [{ kind: 'deployProblem', code: 'deployWarning', warning: { ...warning, reports: others } } as const]),
+      ...(hasRowErrors(built) ? [] : [emptyLists, others])
+        .filter((told) => told.length > 0)
+        .map(
+          (told) => ({ kind: 'deployProblem', code: 'deployWarning', warning: { ...warning, reports: told } }) as const,
+        ),
     ]
     return problems.map((problem) => resourceFault(built.pkg.id, resource.id, problem))
   })
@@ -325,6 +327,7 @@ function sortedReports(
   const unsent: UnsentField[] = []
   const dropped: MasterDataChildDrop[] = []
   const ofFields: MasterDataProblemSource[] = []
+  const emptyLists: MasterDataBuildWarning[] = []
   const others: MasterDataBuildWarning[] = []
   for (const report of reports) {
     if (report.kind === 'directChildResourceDropped' || report.kind === 'arrayElementResourceDropped') {
@@ -335,11 +338,11 @@ function sortedReports(
       ofFields.push(...told)
       const cells = told.length === 0 ? emptyCellsBehind(report, built) : undefined
       if (cells === undefined) {
-        if (told.length === 0) others.push(report)
+        if (told.length === 0) (report.kind === 'noResourceForElement' ? emptyLists : others).push(report)
       } else if (!isToldInRows(cells, built)) {
         ofFields.push({ kind: 'deployProblem', code: 'emptyCells', ...cells })
       }
     }
   }
-  return { unsent, dropped, ofFields, others }
+  return { unsent, dropped, ofFields, emptyLists, others }
 }
