@@ -7,6 +7,7 @@ import type { DirectoryCreationError } from '#core/contract/project-channels.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { errorCode } from '#host/files/error-code.ts'
+import { projectAround } from '#host/project-store/project-around.ts'
 import { stagingDir } from '#host/project-store/project-identity.ts'
 
 export type NewProject = {
@@ -38,6 +39,16 @@ export async function checkProjectPathLength(
       'system allows',
     'Run project create again with a shorter --package-id or --name, or in a parent directory with a shorter path',
   )
+}
+
+/** Among its packages a project takes nothing else, and would not be opened again. */
+export async function checkOutsideProjects({ parentDir, projectName }: NewProject): Promise<CliFailure | undefined> {
+  const around = await projectAround(join(parentDir, projectName))
+  if (around === undefined) return undefined
+  const message =
+    `Nothing was created: ${parentDir} lies in ${join(around, 'packages')}, which holds the packages of the project and ` +
+    `nothing else. Run project create again with another <parent-dir>`
+  return CliFailure.usage('CLI_PROJECT_IN_PACKAGES', message, parentDir)
 }
 
 const isTooLong = async (path: string): Promise<boolean> => (await codeOf(lstat(path))) === 'ENAMETOOLONG'

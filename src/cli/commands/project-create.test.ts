@@ -22,6 +22,8 @@ beforeAll(() => {
   mkdirSync(join(folder, 'taken'))
   writeFileSync(join(folder, 'taken/notes.txt'), '')
   mkdirSync(join(folder, 'left/varn-save-staging'), { recursive: true })
+  mkdirSync(join(folder, 'game/packages'), { recursive: true })
+  writeFileSync(join(folder, 'game/project.json'), '')
   symlinkSync('gone', join(folder, 'dangling'))
   symlinkSync('file', join(folder, 'to-file'))
   symlinkSync('taken', join(folder, 'to-folder'))
@@ -57,6 +59,7 @@ test.each<[string, readonly [string, ...string[]], string]>([
   ['a link to a file', ['to-file/x', '--name', 'a'], 'to file, which is not a folder: run project create again with a'],
   ['a missing folder below a link', ['to-folder/x', '--name', 'a'], '/to-folder/x does not exist: create it first'],
   ['a reserved name', ['', '--name', 'con'], 'Directory name "con" is a reserved name'],
+  ['a place among packages', ['game/packages', '--name', 'a'], 'packages of the project and nothing else. Run project'],
   ['no name', [''], 'No name is given: pass --name'],
   ['an id without letters', ['', '--name', 'a', '--package-id', '-.-'], 'No folder name can be made from this package'],
   ['an id that Windows takes for a device', ['', '--name', 'a', '--package-id', 'con'], 'Pass another --package-id'],

@@ -14,7 +14,12 @@ import { Result } from '#core/values/result.ts'
 import { createProjectDirectoryAt } from '#host/project-store/create-project-directory.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 import { projectIdentityOf } from '#host/project-store/project-identity.ts'
-import { checkProjectPathLength, directoryRefusalRemedy, type NewProject } from './project-create-remedies.ts'
+import {
+  checkOutsideProjects,
+  checkProjectPathLength,
+  directoryRefusalRemedy,
+  type NewProject,
+} from './project-create-remedies.ts'
 
 /** Makes a directory with a project that has one package, named as the project. Prints its path alone, for scripts. */
 export async function projectCreateCommand(parsed: Pick<ParsedOptions, 'positional' | 'options'>): Promise<CliOutcome> {
@@ -23,7 +28,10 @@ export async function projectCreateCommand(parsed: Pick<ParsedOptions, 'position
   const project = named.value
   const { parentDir, projectName, packageId } = project
   // All names are judged before the directory is made: a refusal leaves nothing behind.
-  const refusal = (await checkProjectPathLength(project, packageFileStem(packageId))) ?? unusableName(project)
+  const refusal =
+    (await checkProjectPathLength(project, packageFileStem(packageId))) ??
+    unusableName(project) ??
+    (await checkOutsideProjects(project))
   if (refusal !== undefined) return Result.failure(refusal)
 
   const created = createProjectDirectoryAt(parentDir, projectName)

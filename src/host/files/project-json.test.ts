@@ -30,6 +30,12 @@ test('what was written is read back', async () => {
   expect(readdirSync(folder)).toEqual(['row.json'])
 })
 
+test('a number of any size that was written is read back', async () => {
+  const value = { a: 'text', c: { x: 2 ** 60, xy: -(2 ** 69), xz: 1e21 } }
+  expect(await writeJsonFile(path, value)).toMatchObject({ kind: 'success' })
+  expect(read()).toEqual({ kind: 'success', value })
+})
+
 test.each<[string, string, object]>([
   ['no JSON', '{"a": 1,}', { kind: 'invalid_json', hasConflictMarks: false }],
   [

@@ -62,13 +62,16 @@ function parseJson(text: string): Result<unknown, JsonReadFailure> {
 /** Git and other tools begin the first of the two versions with such a line. */
 export const hasConflictMarks = (text: string): boolean => /^<{7}( |$)/m.test(text)
 
-/** The first whole number of a JSON text that is stored as another one when it is read and written again. */
+/**
+ * The first whole number of a JSON text that is stored as another one when it is read and written again. What was
+ * written here is none, though the last digits of its text may be zeros in place of its own.
+ */
 function findRoundedNumber(text: string): string | undefined {
   let found: string | undefined
   JSON.parse(text, (_, value: unknown, context?: { readonly source?: string }) => {
     const digits = context?.source ?? ''
-    const isRounded = typeof value === 'number' && /^-?\d{16,}$/.test(digits) && BigInt(digits) !== BigInt(value)
-    if (isRounded) found ??= digits
+    if (typeof value !== 'number' || !/^-?\d{16,}$/.test(digits) || digits === String(value)) return
+    if (BigInt(digits) !== BigInt(value)) found ??= digits
   })
   return found
 }
