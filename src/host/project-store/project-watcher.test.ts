@@ -89,6 +89,19 @@ test('each change from outside is told once, also in a folder that is new', asyn
   expect(changes).toBe(3)
 })
 
+test('changes are told in a folder that was deleted and made anew, which often gets the same inode', async () => {
+  startWatching()
+  await quiet()
+  for (const row of ['b=5', 'b=6', 'b=7', 'b=8']) {
+    rmSync(join(projectDir, 'packages'), { recursive: true })
+    for (const text of [row, `${row}0`]) {
+      const told = changes
+      write(ROW, text)
+      await expect.poll(() => changes).toBeGreaterThan(told)
+    }
+  }
+})
+
 test('whoever was told of a change also hears when it is gone, and when they have read it', async () => {
   startWatching()
   write(ROW, '<<<<<<< HEAD')

@@ -110,13 +110,9 @@ class ProjectWatch {
     }
     try {
       const folders = new Map(foldersToWatch(this.project.projectDir, record))
-      for (const [key, watcher] of this.watchers) {
-        if (folders.has(key)) continue
-        watcher.close()
-        this.watchers.delete(key)
-      }
+      for (const key of this.watchers.keys()) if (!folders.has(key)) this.endWatch(key)
       const newFolders = [...folders].filter(([key]) => !this.watchers.has(key))
-      for (const [key, path] of newFolders) this.watchers.set(key, this.watchFolder(path))
+      for (const [key, path] of newFolders) this.watchers.set(key, this.watchFolder(key, path))
       // What changed in them before they were watched shows only to another look.
       if (newFolders.length > 0) this.lookIn(QUIET_MS)
     } catch (error) {
@@ -126,12 +122,19 @@ class ProjectWatch {
     }
   }
 
-  private watchFolder(path: string): FSWatcher {
+  private watchFolder(key: string, path: string): FSWatcher {
     const isRoot = path === this.project.projectDir
-    const watcher = watch(path, { persistent: false, recursive: !WATCHES_EACH_FOLDER }, (_, name) => {
+    const watcher = watch(path, { persistent: false, recursive: !WATCHES_EACH_FOLDER }, (event, name) => {
+      // The watch ends with its folder, and a new one in its place may get the same inode.
+      if (event === 'rename' && name === basename(path)) this.endWatch(key)
       if (!isRoot || name === null || isOfProject(path, name)) this.lookIn(QUIET_MS)
     })
     return watcher.on('error', () => this.pollInstead())
+  }
+
+  private endWatch(key: string): void {
+    this.watchers.get(key)?.close()
+    this.watchers.delete(key)
   }
 
   private pollInstead(): void {
