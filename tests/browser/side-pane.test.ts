@@ -77,7 +77,7 @@ describe.skipIf(!canOpenPages())('the pane beside the grid', () => {
 
     // What is no value is given back.
     await cell(page, 1, 'counts').click()
-    await pane(page).getByRole('textbox').fill('some')
+    await pane(page).getByRole('textbox', { name: 'counts' }).fill('some')
     await cell(page, 1, 'note').click()
     await page.getByText('some').waitFor()
     await pane(page).getByText('Long ago').waitFor()

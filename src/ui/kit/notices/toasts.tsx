@@ -44,11 +44,11 @@ export function showWarning(message: Message, { id, action }: ToastOptions = {})
   toast.warning(shown(message), { id, testId: 'toast-warning', duration: LONG_DURATION_MS, ...button })
 }
 
-/** Gives back a typed text that could not be written, with the reason. */
+/** Gives back a typed text that could not be written, with the reason; of an emptied field there is nothing to give. */
 export const droppedText =
   (text: string, reason: LateText): LateText =>
   (t, words) =>
-    t('common:grid.droppedText', { text, reason: reason(t, words) })
+    text.trim() === '' ? reason(t, words) : t('common:grid.droppedText', { text, reason: reason(t, words) })
 
 /** Worded when it is shown, so that it can be raised from anywhere. */
 export function showError(error: ShownError): void {

@@ -33,7 +33,6 @@ export function ValueList({ Editor, ...props }: ValueListProps) {
           <Editor
             {...props}
             type={elementType}
-            label={t('pages:masterDataEditor.addElement')}
             placeholder={t('pages:masterDataEditor.addElement')}
             isElement
             value={undefined}
