@@ -120,7 +120,11 @@ function onTreeKey(event: KeyboardEvent<HTMLElement>): void {
   } else if (target !== line) return
   else if (key === 'Enter' || key === ' ') click('a, [data-tree-toggle]')
   else if (key === 'Delete' || key === 'Backspace') click('[data-tree-delete]')
-  else return
+  else {
+    // The page that has the name takes the key: it must be that of the line.
+    if (key === 'F2' && line.ariaCurrent !== 'page') click('a')
+    return
+  }
   event.preventDefault()
 }
 
