@@ -123,6 +123,25 @@ export function propertyNamesOf(condition: RequirementCondition): string[] {
   }
 }
 
+/** Conditions read properties by their names: this is the requirement after some have got others. */
+export function withRenamedProperties(requirement: Requirement, names: ReadonlyMap<string, string>): Requirement {
+  if (requirement.kind !== 'conditional') return requirement
+  const isConcerned = propertyNamesOf(requirement.condition).some((name) => names.has(name))
+  return isConcerned ? { ...requirement, condition: renamedIn(requirement.condition, names) } : requirement
+}
+
+function renamedIn(condition: RequirementCondition, names: ReadonlyMap<string, string>): RequirementCondition {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return { ...condition, children: condition.children.map((child) => renamedIn(child, names)) }
+    case 'not':
+      return { ...condition, child: renamedIn(condition.child, names) }
+    default:
+      return { ...condition, propertyName: names.get(condition.propertyName) ?? condition.propertyName }
+  }
+}
+
 const orders = new WeakMap<readonly ConditionedProperty[], ReturnType<typeof conditionOrder>>()
 
 /**

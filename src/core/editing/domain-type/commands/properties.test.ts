@@ -4,6 +4,7 @@ import { createFindingNames } from '#core/messages/findings/finding-names.ts'
 import { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -142,6 +143,19 @@ describe('a changed property', () => {
     })
     expect(runPackageCommand(twice, 'game', update('c', { name: 'a' }))).toMatchObject({
       error: { field: 'name', code: 'duplicatePropertyName', context: { suggestion: 'a2' } },
+    })
+  })
+
+  test('is read under its new name by the conditions of others', () => {
+    const isRare = { kind: 'eq', propertyName: 'kind', value: 'rare' } as const
+    const isDear = { kind: 'gt', propertyName: 'price', value: 5 } as const
+    const condition = { kind: 'or', children: [{ kind: 'not', child: isRare }, isDear] } as const
+    const conditional = update('note', { requirement: Requirement.conditional(condition, false) })
+    const project = afterPackageCommands(game, 'game', conditional, update('kind', { name: 'rarity' }))
+    expect(declaredIn(project).declared.at(-1)?.requirement).toEqual({
+      kind: 'conditional',
+      condition: { kind: 'or', children: [{ kind: 'not', child: { ...isRare, propertyName: 'rarity' } }, isDear] },
+      requiredWhenMet: false,
     })
   })
 

@@ -12,6 +12,8 @@ import {
   type InactiveAlias,
 } from '#core/model/domain-types/properties/overlay-aliases.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { withMembers } from '#core/values/collections/collection.ts'
+import { withRenamedProperties } from '#core/values/conditions/condition-evaluation.ts'
 import { type PackageId, type PropertyId, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 
@@ -59,8 +61,16 @@ export function composeOverlayProperties(
     inheritedNames: source.effective.byName.keys(),
     declaredNames: replacements.keys(),
   })
+  const appliedNames = new Map(
+    source.held().flatMap(({ property: { id, name } }) => {
+      const localName = aliases.get(id)?.kind === 'applied' ? aliasCandidates.get(id) : undefined
+      return localName === undefined ? [] : [[name, localName]]
+    }),
+  )
   const inherited = source.held().map((entry): HeldProperty => {
-    const { property, declaringType } = entry
+    const { declaringType } = entry
+    const requirement = withRenamedProperties(entry.property.requirement, appliedNames)
+    const property = withMembers(entry.property, { requirement })
     const origin = ORIGIN_IN_OVERLAY[entry.origin]
     if (replacementOf(entry) !== undefined) return { property, origin, declaringType, state: 'replaced' }
     const alias = aliases.get(property.id)

@@ -78,6 +78,20 @@ test('an overlay shows inherited properties under the names that it gives them, 
   })
 })
 
+test('conditions of inherited properties read others under the names that the overlay gives them', () => {
+  const requirement = (propertyName: string) => ({
+    kind: 'conditional',
+    condition: { kind: 'isSet', propertyName },
+    requiredWhenMet: false,
+  })
+  const declared = [storedProperty('price'), storedProperty('discount', { requirement: requirement('price') })]
+  const { resolved } = resolveItem({ declared }, { renames: { price: 'cost' } }, { renames: { discount: 'less' } })
+  expect(resolved.effectiveProperties.byId.get(PropertyId.trusted('prop_discount'))).toMatchObject({
+    name: 'less',
+    requirement: requirement('cost'),
+  })
+})
+
 test.each<[string, TypeResolution, object]>([
   ['its own name', resolveItem({ singleEntry: true }), { kind: 'fixed', id: 'Item' }],
   ['the name of its root', resolveItem({}, { singleEntry: true, name: 'Renamed' }), { kind: 'fixed', id: 'Item' }],
