@@ -1,6 +1,7 @@
 import type { NumericBoundary } from '#core/catalog/values/numeric-boundary.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import type { KeyMetadataError } from '#core/deploy/rows/composite-metadata.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -17,8 +18,8 @@ type OfResourceRow = OfElement & {
   readonly instanceId?: MountedRowId
 }
 
-/** Names the row whose list it is; nothing for a list at the top. */
-type OfHolder = OfElement & Partial<Omit<OfResourceRow, 'elementName'>>
+/** Names the row whose list it is, and its model; nothing for a list at the top. */
+type OfHolder = OfElement & Partial<Omit<OfResourceRow, 'elementName'>> & { readonly location?: KvxResourceLocation }
 
 /** A row among those that share a key. */
 export type DuplicateKeyRow = {

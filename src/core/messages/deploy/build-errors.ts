@@ -36,11 +36,19 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
   compositeKeyMetadataConflict: ['removeValue'],
   itemCountBelowMinimum: [
     'addRows',
-    ({ elementName, actual, minimum }) => ({ list: elementName, count: actual, minimum }),
+    ({ elementName, location, actual, minimum }, names) => ({
+      list: location ? names.field(location, elementName) : elementName,
+      count: actual,
+      minimum,
+    }),
   ],
   itemCountAboveMaximum: [
     'removeRows',
-    ({ elementName, actual, maximum }) => ({ list: elementName, count: actual, maximum }),
+    ({ elementName, location, actual, maximum }, names) => ({
+      list: location ? names.field(location, elementName) : elementName,
+      count: actual,
+      maximum,
+    }),
   ],
   masterDataValueBelowMinimum: ({ minimum: limit, value }, names) =>
     wordCause({ kind: 'valueOutOfRange', bound: 'minimum', limit, value }, names),

@@ -217,7 +217,7 @@ test.each<[string, ShortPackage, string]>([
         },
       },
     },
-    'rankThreshold: The backend needs this field, and it has no value. Add an entry.',
+    'rankThreshold: Nothing is in it yet, and the backend needs something there. Add an entry.',
   ],
   [
     'a model that a newer backend may have',

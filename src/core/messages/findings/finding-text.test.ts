@@ -78,6 +78,40 @@ test('whoever has a value for a field that is gone is told the one thing that th
   expect(toldOf(project)).toEqual([['There is no field "gone". Remove the value.']])
 })
 
+test('fields and lists are called as the window calls them', () => {
+  const guilds = { model: 'guild/Namespace', bindings: { name: 'static guilds' } }
+  const clan = (type: string) => ({
+    model: 'guild/GuildModel',
+    parent: 'Guilds',
+    mount: type,
+    bindings: {
+      name: `${type}.id`,
+      defaultMaximumMemberCount: 'static 1',
+      maximumMemberCount: 'static 1',
+      guildMasterRole: 'static master',
+      guildMemberDefaultRole: 'static master',
+    },
+  })
+  const [ofLostType] = toldOf(buildProject({ game: { masterData: { Guilds: guilds, Clans: clan('Gone') } } }))
+  expect(ofLostType?.join()).toContain('These fields read a type that does not exist: Guild model name.')
+
+  const roles = { model: 'guild/RoleModel', parent: 'Clans', mount: 'Role' }
+  const [ofEmptyList] = toldOf(
+    buildProject({
+      game: {
+        types: { Clan: {}, Role: { properties: { clan: 'ref Clan' } } },
+        rows: { Clan: { red: {} } },
+        masterData: {
+          Guilds: guilds,
+          Clans: clan('Clan'),
+          Roles: { ...roles, bindings: { name: 'Role.id', policyDocument: 'static "{}"' } },
+        },
+      },
+    }),
+  )
+  expect(ofEmptyList?.join()).toContain('The list "Roles that members can have" has 0 rows')
+})
+
 const textsIn = (part: object): readonly string[] =>
   Object.values(part).flatMap((text) => (typeof text === 'string' ? [text] : textsIn(text)))
 

@@ -37,10 +37,8 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
   cachedComputeWeakPair(texts, names, finding, () => {
     const text = wordFinding(finding, names)
     const place = placeOf(finding)
-    const remedy =
-      (isEmptyField(finding) && (remedyInside(place, names) ?? remedyFromRows(place, names))) || text.remedy
     return mendableText(
-      remedy === undefined ? text : { ...text, remedy },
+      isEmptyField(finding) ? emptyFieldText(text, place, names) : text,
       place,
       names,
       argumentOf(finding, 'argumentWithoutParameter'),
@@ -109,11 +107,13 @@ function isEmptyField({ family, source }: WordedFinding): boolean {
   return isValueEmpty || issue.kind === 'requiredPropertyMissing' || issue.kind === 'requiredPropertySkipped'
 }
 
-/** The field itself takes no value. */
-function remedyInside(place: FindingPlace, names: FindingNames): string | undefined {
+function emptyFieldText(text: FindingText, place: FindingPlace, names: FindingNames): FindingText {
   const content = names.contentOf(place)
-  if (content === undefined) return undefined
-  return names.t(content === 'entry' ? 'validation:remedy.addEntry' : 'validation:remedy.setOneInside')
+  if (content === 'entry') {
+    return { fact: names.t('findings:report.noResourceForElement'), remedy: names.t('validation:remedy.addEntry') }
+  }
+  const remedy = content ? names.t('validation:remedy.setOneInside') : remedyFromRows(place, names)
+  return remedy === undefined ? text : { ...text, remedy }
 }
 
 /** One value that is typed would be sent for every row, so that the properties of the rows come first. */

@@ -76,10 +76,10 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
   resourceStructure: ({ error }, names) => wordResourceStructure(error, names),
   bindingMountUnresolved: [
     ({ brokenType }) => (brokenType === undefined ? 'restoreType' : 'correctType'),
-    ({ parameterNames, brokenType }) =>
-      brokenType === undefined
-        ? { fields: parameterNames }
-        : { context: 'broken', fields: parameterNames, type: brokenType },
+    ({ parameterNames, fieldHolder, brokenType }, names) => {
+      const fields = parameterNames.map((name) => names.field(fieldHolder, name))
+      return brokenType === undefined ? { fields } : { context: 'broken', fields, type: brokenType }
+    },
   ],
   zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
   mountRefused: ({ refusal }, names) => wordError(refusal, names),

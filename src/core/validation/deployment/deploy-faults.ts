@@ -36,6 +36,7 @@ import type { InstanceIdentityFinding } from '#core/rows/identity/findings/ident
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import { missingTargetFaults } from '#core/validation/action-targets/missing-targets.ts'
 import type { Fault, Finding } from '#core/validation/packages/findings.ts'
+import { packageFaults } from '#core/validation/packages/package-checks.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
@@ -226,10 +227,12 @@ function unreadableRowsOf(
 ): Fault | undefined {
   const { packageId, instanceTypePackageId, instanceTypeId: domainTypeId } = warning
   const type = { packageId: instanceTypePackageId, domainTypeId }
-  return rowTypeFaults({ bound: requirePackage(project, packageId), catalog }).find(
-    ({ family, source }) =>
-      family === 'package' && source.kind === 'unhostedRow' && PackageTypeKey.equals(source.row.type, type),
-  )
+  const bound = requirePackage(project, packageId)
+  return [...rowTypeFaults({ bound, catalog }), ...packageFaults({ bound, catalog })].find(({ family, source }) => {
+    if (family !== 'package') return false
+    if (source.kind === 'unhostedRow') return PackageTypeKey.equals(source.row.type, type)
+    return source.kind === 'dependencyNotInProject' && source.source.dependency.packageId === instanceTypePackageId
+  })
 }
 
 function collectBuildError(

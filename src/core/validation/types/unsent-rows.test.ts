@@ -3,7 +3,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { disputedCells } from './unsent-rows.ts'
+import { collectUnsentRowIssues, disputedCells } from './unsent-rows.ts'
 
 test('each package that gives a row another value finds the cell marked, with what the others write there', () => {
   const changing = (price: number) => ({ on: ['shop'], changes: { 'shop.Item': { sword: { price } } } })
@@ -21,4 +21,15 @@ test('each package that gives a row another value finds the cell marked, with wh
   expect(cellsIn('winter')).toMatchObject([{ instanceId: 'sword', propertyName: 'price', cause: { values } }])
   expect(cellsIn('summer')).toEqual(cellsIn('winter'))
   expect(cellsIn('shop')).toEqual([])
+})
+
+test('rows of a dependency that the project lacks have nothing wrong besides', () => {
+  const rowsOfShop = (on: readonly string[]) => {
+    const project = buildProject({
+      event: { on, rows: { 'shop.Item': { axe: {} } }, changes: { 'shop.Item': { sword: { price: 4 } } } },
+    })
+    return collectUnsentRowIssues(requirePackage(project, PackageId.trusted('event'))).unhostedRows
+  }
+  expect(rowsOfShop(['shop'])).toEqual([])
+  expect(rowsOfShop([])).not.toEqual([])
 })

@@ -24,6 +24,8 @@ export function collectUnsentRowIssues(bound: ProjectPackage): PackageTypeIssues
   const { pkg, project } = bound
   const byDomainTypeId = new Map<DomainTypeId, readonly TypeIssue[]>()
   const unhostedRows = storedRowTypes(bound).flatMap((type): readonly UnhostedRows[] => {
+    // The package is told that it lacks this dependency.
+    if (pkg.dependencies.has(type.packageId) && project.getPackage(type.packageId) === undefined) return []
     const unreadable = unreadableRowsOf(bound, type)
     const unsent = unsentRowsOf(bound, type)
     const declarations = unsent.length === 0 ? [] : project.typeIndex.declarationsOfRoot(pkg, type)

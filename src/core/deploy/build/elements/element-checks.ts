@@ -145,7 +145,12 @@ export function validateItemCount(
   holder?: Pick<ParentRow, 'resource' | 'metadata'>,
 ): ItemCountError | undefined {
   if (modelRef === undefined || (actual >= minimum && actual <= maximum)) return undefined
-  const site = { elementName, ...(holder && { resourceId: holder.resource.id, ...instanceOf(holder.metadata) }) }
+  const ofHolder = holder && {
+    resourceId: holder.resource.id,
+    location: holder.resource.location,
+    ...instanceOf(holder.metadata),
+  }
+  const site = { elementName, ...ofHolder }
   if (actual > maximum) return { kind: 'itemCountAboveMaximum', ...site, actual, maximum }
   if (actual === 0 && state.unfilledElements.has(elementName)) return undefined
   // Only the first failure is told. Gathered for every row, they would grow with the square of the rows.

@@ -4,11 +4,12 @@ import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { MasterDataProgramSlot, materializedRequestBindings } from '#core/model/resources/master-data/program-scopes.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isBindingMountOperable } from '#core/rows/binding-access/property-touches.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { KvxActionName, KvxPropertyName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
@@ -32,6 +33,8 @@ export type AuthoredMount = { readonly sourceKey: string }
 export type InoperableBindingMounts = {
   readonly kind: 'bindingMountUnresolved'
   readonly site: BindingMountSite
+  /** What has the fields: the model of the resource, or the action whose request it writes. */
+  readonly fieldHolder: KvxResourceLocation | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
   readonly parameterNames: readonly string[]
   /** They all read types of the package whose sources are broken; this is the first. */
   readonly brokenType?: DomainTypeName
@@ -47,15 +50,18 @@ export const inoperableBindingMounts = (
   bound: ProjectPackage,
 ): readonly InoperableBindingMounts[] =>
   cachedComputeWeakChain(mountsOfResource, [bound.project.structure, resource], bound.pkg.id, () => [
-    ...bindingMounts({ kind: 'modelBindings' }, resource.declaredBindings, bound),
+    ...bindingMounts({ kind: 'modelBindings' }, resource.location, resource.declaredBindings, bound),
     ...MasterDataResource.programScopes(resource).flatMap(({ scope, program, actionPropertyIndex: groupIndex = 0 }) => {
       const site = scope.kind === 'rootProgram' ? scope : { ...scope, groupIndex }
-      return bindingMounts(site, materializedRequestBindings(program), bound)
+      return program?.kind === 'concrete'
+        ? bindingMounts(site, { actionName: program.actionName }, materializedRequestBindings(program), bound)
+        : []
     }),
   ])
 
 function bindingMounts(
   site: BindingMountSite,
+  fieldHolder: InoperableBindingMounts['fieldHolder'],
   bindings: ValueBindingCollection<RuntimeValueBinding>,
   bound: ProjectPackage,
 ): readonly InoperableBindingMounts[] {
@@ -71,7 +77,16 @@ function bindingMounts(
   }
   const parameterNames = inoperable.map(({ parameterName }) => parameterName)
   const brokenType = brokenTypeOf(inoperable, bound)
-  return [{ kind: 'bindingMountUnresolved', site, parameterNames, directSources, ...(brokenType && { brokenType }) }]
+  return [
+    {
+      kind: 'bindingMountUnresolved',
+      site,
+      fieldHolder,
+      parameterNames,
+      directSources,
+      ...(brokenType && { brokenType }),
+    },
+  ]
 }
 
 function brokenTypeOf(inoperable: readonly RuntimeValueBinding[], bound: ProjectPackage): DomainTypeName | undefined {
