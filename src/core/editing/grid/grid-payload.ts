@@ -205,6 +205,8 @@ export type GridCellRefusal =
   | { readonly kind: 'idPastedTwice'; readonly id: string }
   /** More lines than rows were selected. */
   | { readonly kind: 'lineOutsideSelection' }
+  /** The titles of the pasted table name it. */
+  | { readonly kind: 'unknownColumn'; readonly title: string }
 
 export type GridCommandDiagnostic =
   | { readonly kind: 'row'; readonly rowKey: AuthoredValueRowKey; readonly error: ApplicationError }

@@ -192,10 +192,22 @@ describe('the titles of a pasted table', () => {
     expect(cells).toHaveLength(1)
   })
 
+  test('leave out columns that the type lacks, and no value goes elsewhere', () => {
+    expect(follow('id\tnote\tprice\t\nhorn\tloud\t5\t\naxe\t\t6\t')).toMatchObject({
+      cells: [
+        ['horn', '5'],
+        ['axe', '6'],
+      ],
+      columns: [{ name: 'ID' }, { name: 'price' }],
+      leftOut: [{ kind: 'unknownColumn', title: 'note' }],
+    })
+  })
+
   test.each([
     ['a single line', 'id\tname', 0],
     ['the name of another column as a value', 'price\nHorn', 1],
     ['the same title twice', 'name\tname\nHorn\tHorn', 0],
+    ['a row with the name of a column as a value', 'price\tHorn\t5\naxe\tAxe\t5', 0],
     ['a first row with a faulty value', 'horn\tHorn\tfree\naxe\tAxe\t5', 0],
   ])('are not seen in %s', (_, text, startCol) => {
     expect(follow(text, startCol).cells).toEqual(parseTSV(text))

@@ -19,6 +19,8 @@ export type PastedTable = {
   /** Of the type. */
   readonly keyMembers: readonly PropertyId[]
   readonly language: Language
+  /** Cells for which the type has no column. */
+  readonly leftOut?: readonly GridCellRefusal[]
 }
 
 /** Which row a pasted line means. */

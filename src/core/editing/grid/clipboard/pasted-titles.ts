@@ -1,20 +1,35 @@
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { PastedTable } from './paste-places.ts'
 
-type PastedCells = Pick<PastedTable, 'cells' | 'columns' | 'startCol'>
+type PastedCells = Pick<PastedTable, 'cells' | 'columns' | 'startCol' | 'leftOut'>
 
 /**
- * Tables of spreadsheets often begin with the titles of their columns, which are no row. Where the type has all of them,
- * they say to which columns the values go, in whatever order they stand. Any other first line is a row: its values are
- * written or refused like those below.
+ * Tables of spreadsheets often begin with the titles of their columns, which are no row. They say to which columns the
+ * values go, in whatever order they stand. Columns that the type lacks, such as one for notes, are left out. A first line
+ * that names fewer than two columns, or mostly others, is a row: its values are written or refused like those below.
  */
 export function followPastedTitles(pasted: PastedCells): PastedCells {
   const { columns, startCol } = pasted
   const [titles = [], ...cells] = pasted.cells
-  const named = titles.flatMap((title) => columns.find((column) => isTitleOf(column, title)) ?? [])
+  const named = titles.map((title) => columns.find((column) => isTitleOf(column, title)))
+  const known = named.filter((column) => column !== undefined)
+  const isKnown = (position: number): boolean => named[position] !== undefined
   // One word alone may also be a value that looks like the title of some other column.
-  const areTitles = titles.length === 1 ? named[0] === columns[startCol] : new Set(named).size === titles.length
-  return areTitles && cells.length > 0 && named.length > 0 ? { cells, columns: named, startCol: 0 } : pasted
+  const areTitles =
+    titles.length === 1
+      ? isKnown(0) && named[0] === columns[startCol]
+      : known.length >= Math.max(2, titles.length / 2) && new Set(known).size === known.length
+  if (!areTitles || cells.length === 0) return pasted
+  return {
+    cells: cells.map((line) => line.filter((_, position) => isKnown(position))),
+    columns: known,
+    startCol: 0,
+    leftOut: cells.flatMap((line) =>
+      line.flatMap((text, position) =>
+        isKnown(position) || text.trim() === '' ? [] : { kind: 'unknownColumn', title: titles[position] ?? '' },
+      ),
+    ),
+  }
 }
 
 const isTitleOf = ({ name, labels = [] }: GridColumn, title: string): boolean =>

@@ -51,7 +51,7 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
   const movedRows = movedTo.flatMap((index) => table.rows[index] ?? [])
   const refusedLines = places.flatMap((place) => (place.kind === 'refused' ? [place.refusal] : []))
   return {
-    refusals: [...refusedLines, ...refusals, ...added.refusals],
+    refusals: [...(table.leftOut ?? []), ...refusedLines, ...refusals, ...added.refusals],
     movedCount: movedTo.length,
     changedElsewhere: movedRows.filter(({ rowKey }) => changedRows.has(rowKey)).map(({ id }) => id),
     ...(!isEmpty && { payload: { ...payload, ...(newRows && { newRows }) } }),

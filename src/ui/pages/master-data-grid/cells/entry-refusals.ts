@@ -32,6 +32,7 @@ const REFUSALS: Readonly<Record<RefusalKind, TextKey>> = {
   idNotClearableSingleEntryDrift: 'pages:masterDataEditor.refusal.idNotClearableSingleEntry',
   idPastedTwice: 'pages:masterDataEditor.refusal.idPastedTwice',
   lineOutsideSelection: 'pages:masterDataEditor.refusal.lineOutsideSelection',
+  unknownColumn: 'pages:masterDataEditor.refusal.unknownColumn',
 }
 
 /** Why a text, or a deletion, does not become the value of a cell. */
