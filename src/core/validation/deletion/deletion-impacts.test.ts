@@ -114,6 +114,25 @@ test.each([
   expect(thingsOf(deletion(name))).toEqual(expected)
 })
 
+test('types whose properties depend on a deleted one are named, also under the local name of an extension', () => {
+  const dependingOn = (propertyName: string) => ({
+    type: 'int32',
+    requirement: { kind: 'conditional', condition: { kind: 'isSet', propertyName }, requiredWhenMet: false },
+  })
+  const project = buildProject({
+    base: { types: { Item: { properties: { kind: 'string', damage: dependingOn('kind') } } } },
+    event: {
+      on: ['base'],
+      overlays: { Item: { of: 'base.Item', renames: { kind: 'sort' }, properties: { bonus: dependingOn('sort') } } },
+    },
+  })
+  expect(thingsOf(deletion('base.Item.kind', project))).toEqual({
+    base: { rowCount: 0, conditions: ['dt_Item'] },
+    event: { rowCount: 0, conditions: ['dt_Item'] },
+  })
+  expect(thingsOf(deletion('base.Item.damage', project))).toEqual({})
+})
+
 test('an extension takes its own rows along, and only what it changes in those of others', () => {
   const project = buildProject({
     guilds: { types: { Kind: { properties: { size: 'int32' } } }, rows: { Kind: { clan: { size: 1 }, friends: {} } } },

@@ -1,16 +1,17 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { iterateDirectActionReferencedPropertyIds } from '#core/model/domain-types/domain-type.ts'
+import { type DomainType, iterateDirectActionReferencedPropertyIds } from '#core/model/domain-types/domain-type.ts'
 import { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import { IdentitySpec } from '#core/model/domain-types/identity/identity-spec.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
-import { requirePackage } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { uiComponentPropertyReads } from '#core/model/ui-components/property-reads.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
+import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -27,6 +28,8 @@ export type PropertyUse =
   | 'mountScopes'
   | 'unresolvedExpressions'
   | 'keySettings'
+  /** Whether another property applies to a row depends on it. */
+  | 'conditions'
   | 'actionSettings'
   | 'uiComponents'
   | 'undetermined'
@@ -110,6 +113,7 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
       'actionSettings',
       typesThat((type) => isOwn && iterateDirectActionReferencedPropertyIds(type).includes(propertyId)),
     ],
+    ['conditions', typesThat((type) => isOwn && hasConditionOn(propertyId, type, user))],
     ['uiComponents', uiComponents],
     ['undetermined', resourcesOf((site) => !isDetermined(site))],
   ])
@@ -121,6 +125,19 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
       .length,
     errors: [],
   }
+}
+
+function hasConditionOn(
+  propertyId: PropertyId,
+  { id, declared }: DomainType,
+  { pkg, project }: ProjectPackage,
+): boolean {
+  const properties = project.typeIndex.resolvedTypeInPackage(pkg, id)?.resolved.effectiveProperties
+  const name = properties?.byId.get(propertyId)?.name
+  return declared.some(
+    ({ requirement }) =>
+      requirement.kind === 'conditional' && propertyNamesOf(requirement.condition).some((read) => read === name),
+  )
 }
 
 type Row = { readonly values: InstanceValues } | { readonly overrides: InstanceValues }
