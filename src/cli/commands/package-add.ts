@@ -6,6 +6,7 @@ import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { changeRemotePackage, type RemoteInstallRequest } from '#core/editing/packages/remote-change.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { detectNewDependenciesNotInProject } from '#core/model/project/edits/dependency-changes.ts'
+import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { Result } from '#core/values/result.ts'
 import { type PackageAddRequest, parsePackageAddOptions } from './package-options.ts'
@@ -57,6 +58,7 @@ export async function installRemoteForCommand(
     newLockEntries: [lockEntry, ...dependencyLockEntries],
     failureMessage: `Installed ${installedPackageId} but could not save the project`,
   })
+  const rangeWarnings = await unmetRangeWarnings(project, edited)
   return Result.map(saved, ({ diagnostics, writtenPins }) => {
     const otherPins = writtenPins.filter(({ packageId }) => packageId !== installedPackageId)
     const pinnedTo = pinText(lockEntry)
@@ -79,6 +81,7 @@ export async function installRemoteForCommand(
       diagnostics: [
         ...cliDiagnostics(changed.value.diagnostics),
         ...(pinOnly ? [] : unfetchedDependencyWarnings(project, edited)),
+        ...rangeWarnings,
         ...diagnostics,
       ],
     }
@@ -93,6 +96,16 @@ const unfetchedDependencyWarnings = (before: Project, after: Project): readonly 
       `"${dependentName}" needs ${dependencies.map(({ packageId }) => packageId).join(', ')}, which the project lacks, and ` +
       'does not say where to fetch that: install it with package add as well, or ask the author where it is',
   }))
+
+/** What the project has already stays as it is, also for new packages that ask for another version of it. */
+async function unmetRangeWarnings(before: Project, after: Project): Promise<readonly CliDiagnostic[]> {
+  const faults = after.packages
+    .toArray()
+    .filter(({ id }) => !before.packages.has(id))
+    .flatMap(({ id }) => declaredRangesNotMet(after, id).map((range) => ({ id, range })))
+  // Most installations have none of these, and need no words for them.
+  return faults.length === 0 ? [] : (await import('./range-warnings.ts')).rangeWarnings(faults, after)
+}
 
 /** What exactly a pin fetches. */
 const pinText = (pin: ProjectLockEntry): string =>

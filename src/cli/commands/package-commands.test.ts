@@ -200,6 +200,19 @@ test('a package that needs one that only its author has is installed with a warn
   })
 })
 
+test('a package that asks for another version than the project has is installed with a warning', async () => {
+  servers.publish(manifest({ id: 'chests', name: 'Chests', version: '2.0.0' }))
+  servers.publish(manifest({ id: 'market', name: 'Market', dependencies: { chests: 'npm:chests@^1.0.0' } }))
+  const projectDir = await projectIn({ game: {} })
+  await run('package', 'add', '--dir', projectDir, '--npm', 'chests')
+  expect(await run('package', 'add', '--dir', projectDir, '--npm', 'market')).toMatchObject({
+    status: 0,
+    err: expect.stringContaining(
+      '[warning] Market: This package needs "Chests" ^1.0.0, but the project has version 2.0.0.',
+    ),
+  })
+})
+
 test('a pinned commit is installed alone', async () => {
   const commitSha = servers.commit(
     'acme/items',

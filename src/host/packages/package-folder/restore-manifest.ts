@@ -86,7 +86,10 @@ export function restoreManifest(
     ),
   )
   const version = reported(
-    Result.mapError(normalizeVersion(manifest.version), () => `Invalid package version: ${manifest.version}`),
+    Result.mapError(
+      normalizeVersion(manifest.version),
+      () => `Invalid package version: ${manifest.version}. A version looks like 1.0.0`,
+    ),
   )
   const display = reported(
     Result.mapError(LocalizedDisplay.create(manifest.display), ({ reason }) => `Invalid display metadata: ${reason}`),
