@@ -63,6 +63,13 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
     [GIVE_ITEM, '"acquireCount"', '"acquierCount"'],
     ['Goods › giveItem › Output 1 › acquierCount: The action has no such field. Change it to "acquireCount".'],
   ],
+  [
+    'a property',
+    ['goods/domain-types/dt_Item.json', '"name": "stack"', '"name": "position"'],
+    [
+      'Goods › Item.id (md_item) › sortValue: Two properties of the type "Item" are called "position". Rename one of the two in the file of the type.',
+    ],
+  ],
 ])(
   '%s that is misspelt in a file is told once, with what to write instead',
   async (_, [file, written, instead], lines) => {

@@ -40,7 +40,7 @@ const remedyOfEmpty = ({ parameterName, actionProperty }: ParameterPlace): 'ente
 
 const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, 'code'> = {
   bindingSourceUnresolvable: wordUnresolvableSource,
-  zuqFormatMismatch: ['enterOtherValue'],
+  zuqFormatMismatch: ['chooseResourceOrName'],
   requiredValueNullInSampleRow: ['enterOrKeepApart', ({ row }) => ({ row })],
   timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
   emptyRequiredPropertyValue: [

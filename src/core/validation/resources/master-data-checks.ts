@@ -72,7 +72,9 @@ function faultsOf(
     analysis.zuqMountError && { kind: 'zuqMountInvalid', fault: analysis.zuqMountError },
     ...ofAnalysis,
     ...resourceWarnings(question, told)
-      .filter((issue) => !ofAnalysis.some((source) => 'issue' in source && isSameData(source.issue, issue)))
+      .filter(
+        (issue) => !ofAnalysis.some((source) => source.kind === 'bindingWarning' && tellsSame(source.issue, issue)),
+      )
       .map((issue) => ({ kind: 'bindingWarning' as const, issue })),
   ]
   return sources.flatMap((source): readonly Fault[] => {
@@ -82,6 +84,13 @@ function faultsOf(
     // A mount that is taken over is mended where it is written.
     return [source === mount && mount.diagnostic.mountOwner !== undefined ? { ...fault, isCounted: false } : fault]
   })
+}
+
+/** The analysis also knows which other property has taken the name of the one that a field reads. */
+function tellsSame(found: BindingValidationWarning, issue: BindingValidationWarning): boolean {
+  if (!('nameTaken' in found)) return isSameData(found, issue)
+  const { nameTaken: _, ...rest } = found
+  return isSameData(rest, issue)
 }
 
 /** The list is empty because the resources that fill it have lost their parent, and these tell it. */
