@@ -678,6 +678,20 @@ test('a draft is lost with its package only when its author has read so, and nev
   expect(packageOf(season)).toBeUndefined()
 })
 
+test('a version without edits that was kept for a draft goes with the next save, also without the draft', async () => {
+  const endDraft = registerUnsavedSource({ sourceId: 'festival', label: 'Festival', packageId: season, discard() {} })
+  onTestFinished(endDraft)
+  const { season: _, ...others } = GAME
+  changedOutside(others)
+  await expect.poll(() => condition().hasVersionConflict).toBe(true)
+  await keepOwnVersion(tabId)
+  endDraft()
+  expect([packageOf(season) !== undefined, isUnsaved()]).toEqual([true, true])
+  await save()
+  expect(host.requestsOf('saveProject').at(-1)).toMatchObject({ projectDto: { packages: [{}, {}, { id: season }] } })
+  expect(isUnsaved()).toBe(false)
+})
+
 test('packages that edits need are fetched before anybody is told that the edits do not fit', async () => {
   const shop = PackageId.trusted('shop')
   const withShop = { ...GAME, guilds: { on: ['roles', 'shop'] }, shop: { from: 'npm' } } satisfies ShortProject

@@ -23,7 +23,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
 import { RowHistories } from '#ui/shell/workspace/row-history.ts'
-import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { type DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import {
   readOperationTabState,
   type TabChanges,
@@ -239,7 +239,11 @@ async function readFolder(tabId: string, { isAskedFor }: { readonly isAskedFor: 
     updateTab(tabId, (present) => {
       if (loaded.kind === 'failure') return { folder: unreadFolder(present, loaded.error, isAskedFor) }
       const isSame = loaded.value.project === (present.editJournal[0]?.before ?? present._project)
-      if (isAskedFor || isSame) return { folder: withoutForeignChanges(present.folder) }
+      if (isAskedFor || isSame) {
+        // Without an edit, as when it was kept for a draft, nothing else tells that the folder holds another version.
+        const savedVersion = isSame || TabSnapshot.isUnsaved(present) ? present.savedVersion : present.dirtyVersion - 1
+        return { savedVersion, folder: withoutForeignChanges(present.folder) }
+      }
       return { folder: { ...present.folder, foreignChanges: 'unguarded', failedRead: null } }
     })
   })
