@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { firstHits, type SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import { pasteCellText } from '#ui/kit/fields/paste-cell-text.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { bestChoice, choiceId, FieldPopup } from './choice-list.tsx'
 import type { GridColumn, GridRow } from './grid-column.ts'
@@ -142,6 +143,8 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
           readSearch()
         }}
         onBlur={editor.onBlur}
+        // Else the grid pastes cells.
+        onPaste={isEditing ? pasteCellText : undefined}
       />
       {column.hasPane === true && !isEditing && (
         <button
