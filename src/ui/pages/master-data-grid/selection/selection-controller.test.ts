@@ -142,6 +142,11 @@ describe('keys', () => {
     press(controller, 'ArrowRight')
     press(controller, 'Enter')
     expect(selection.cells.anchor).toEqual({ row: 8, col: 2 })
+    // Somebody was led to another cell, such as that of a new row.
+    for (const keys of ['Tab', 'Tab']) press(controller, keys)
+    controller.goTo({ row: 2, col: 0 })
+    press(controller, 'Enter')
+    expect(selection.cells.anchor).toEqual({ row: 3, col: 0 })
   })
 
   test.each([

@@ -104,14 +104,14 @@ export class GridSelectionController {
     if (event.key === 'Escape') return this.#collapses()
     if (event.key === 'Tab' && !isCommand) {
       const start = this.#tabColumn ?? cells.anchor.col
-      this.#goTo(cellByTab(cells.anchor, event.shiftKey ? -1 : 1, this.#size()))
+      this.goTo(cellByTab(cells.anchor, event.shiftKey ? -1 : 1, this.#size()))
       this.#tabColumn = start
       return true
     }
     if (event.key === 'Enter' && !isCommand) {
       const { row, col } = cells.anchor
       const next = row + (event.shiftKey ? -1 : 1)
-      this.#goTo({ row: within(next, this.#size().rowCount), col: event.shiftKey ? col : (this.#tabColumn ?? col) })
+      this.goTo({ row: within(next, this.#size().rowCount), col: event.shiftKey ? col : (this.#tabColumn ?? col) })
       return true
     }
     const command = gridCommandOf(event.nativeEvent, onMac)
@@ -126,7 +126,7 @@ export class GridSelectionController {
     const target = navigationOf(event, cells, this.#size(), onMac)
     if (target === undefined) return false
     if (target.extends && rows.keys.size === 0) this.#extendTo(target.cell)
-    else this.#goTo(target.cell)
+    else this.goTo(target.cell)
     if (event.key === 'Home') this.#inputs().grid?.box()?.scrollTo({ left: 0, behavior: 'instant' })
     return true
   }
@@ -173,7 +173,7 @@ export class GridSelectionController {
   }
 
   /** Selects a cell and brings it into sight. */
-  #goTo(cell: CellCoord): void {
+  readonly goTo = (cell: CellCoord): void => {
     this.#select(CellSelection.single(cell))
     this.#inputs().grid?.scrollToCell(cell)
   }

@@ -8,7 +8,6 @@ import {
   type GridSelection,
   GridSelectionController,
   type SelectionInputs,
-  selectionOf,
 } from './selection-controller.ts'
 
 type GridSelectionProps = Pick<SelectionInputs, 'rows' | 'columns' | 'onCommand' | 'onSelect'> & {
@@ -48,8 +47,7 @@ export function useGridSelection({ grid, selection: kept, rows, columns, onSelec
     /** For findings, searches and addresses that lead to a cell. */
     showCell(cell: CellCoord) {
       grid.current?.leaveEditor()
-      onSelect(selectionOf(CellSelection.single(cell), rows, columns))
-      grid.current?.scrollToCell(cell)
+      controller.goTo(cell)
       grid.current?.focus()
     },
   }
