@@ -134,5 +134,5 @@ const WORDED_REASONS: Readonly<Record<WordedReason | IdentifierFormatReason, tru
 const isWordedReason = (reason: string): reason is WordedReason => Object.hasOwn(WORDED_REASONS, reason)
 
 /** A reason without a text is shown as it is. */
-const valueReason = (t: Translate, reason: string): string =>
+export const valueReason = (t: Translate, reason: string): string =>
   isWordedReason(reason) ? t(`${KEY}.valueReason.${reason}`) : reason

@@ -43,7 +43,7 @@ test('a damaged folder gives the packages that are in order, and names every fau
       paths: ['a', 'b'].map((name) => join(packagesDir, name)),
     },
     { kind: 'schema_mismatch', message: expect.stringContaining('license') },
-    { kind: 'invalid_entry', message: expect.stringContaining('Invalid PackageId') },
+    { kind: 'invalid_entry', message: expect.stringMatching(/^Invalid package id in .*: it contains spaces$/) },
     { kind: 'invalid_entry', message: 'Package directory has no package.json file' },
   ])
   expect(warnings).toMatchObject([

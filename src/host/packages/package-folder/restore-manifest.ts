@@ -1,3 +1,5 @@
+import { translateEnglish } from '#core/messages/english.ts'
+import { valueReason } from '#core/messages/errors/restore-failure.ts'
 import { PackageDependency, PackageDependencyCollection } from '#core/model/package-sources/package-dependency.ts'
 import type { PackageError } from '#core/model/package-sources/package-error.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
@@ -39,7 +41,12 @@ export const readPackageCoordinates = (
 ): Result<PackageCoordinates, ProjectLoadDiagnostic> =>
   Result.mapError(
     Result.combine({ id: () => PackageId.create(id), name: () => PackageName.create(name) }),
-    ({ subject, reason }) => invalidManifest(path, `Invalid ${subject} in the package manifest ${path}: ${reason}`),
+    ({ subject, reason }) =>
+      invalidManifest(
+        path,
+        `Invalid ${subject === 'PackageId' ? 'package id' : 'package name'} in the package manifest ${path}: ` +
+          valueReason(translateEnglish, reason),
+      ),
   )
 
 const invalidManifest = (path: string, cause: string): ProjectLoadDiagnostic =>
