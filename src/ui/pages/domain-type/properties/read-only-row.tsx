@@ -67,7 +67,11 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
               {detail || t('common:tree.noneYet')}
             </button>
           ) : (
-            detail && <span className="pl-3">{detail}</span>
+            detail && (
+              <span title={detail} className="pl-3">
+                {detail}
+              </span>
+            )
           )}
         </span>
       </td>
