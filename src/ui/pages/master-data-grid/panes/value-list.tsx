@@ -33,6 +33,7 @@ export function ValueList({ Editor, ...props }: ValueListProps) {
           <Editor
             {...props}
             type={elementType}
+            label={`${label}: ${t('pages:masterDataEditor.addElement')}`}
             placeholder={t('pages:masterDataEditor.addElement')}
             isElement
             value={undefined}
