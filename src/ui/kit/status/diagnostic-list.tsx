@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue } from 'react'
+import { type ReactNode, startTransition, useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -37,8 +37,7 @@ const FIRST_LINES = 30
 /** Messages in the plain text colour, each behind the mark of its severity: for reading many of them. */
 export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: DiagnosticListProps<Finding>) {
   const t = useTranslate()
-  // What is out of sight comes right after the first frame.
-  const drawnCount = useDeferredValue(DRAWN_LINES, FIRST_LINES)
+  const drawnCount = useDrawnCount()
   const more = findings.length - DRAWN_LINES
   return (
     <ul aria-label={label} data-testid={testId} className="flex flex-col">
@@ -56,6 +55,16 @@ export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: Dia
       {more > 0 && <li className="py-1 pl-8 text-muted">{t('common:label.nameListMore', { count: more })}</li>}
     </ul>
   )
+}
+
+/** What is out of sight comes after the first frame, which would wait for a deferred value. */
+function useDrawnCount(): number {
+  const [drawnCount, setDrawnCount] = useState(FIRST_LINES)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => startTransition(() => setDrawnCount(DRAWN_LINES)))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return drawnCount
 }
 
 /** Two checks may find one fault: what reads alike and leads to the same place is told once. */
