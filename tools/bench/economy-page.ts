@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import type { Page } from 'playwright-core'
-import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { masterDataRootBuild } from '#core/deploy/master-data/master-data-root-build.ts'
 import { restoreProjectSnapshot, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'

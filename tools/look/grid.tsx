@@ -4,7 +4,7 @@ import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
-import type { GridColumn } from '#ui/kit/grid/grid-column.ts'
+import type { TableColumn } from '#ui/kit/grid/grid-column.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
@@ -57,7 +57,7 @@ const choicesOf = (values: readonly string[]) => values.map((value) => ({ value,
 const RARITY_CHOICES = choicesOf(RARITIES)
 const BOOL_CHOICES = choicesOf(['true', 'false'])
 
-const column = (key: string, title: string, more: Partial<GridColumn<ItemRow>> = {}): GridColumn<ItemRow> => ({
+const column = (key: string, title: string, more: Partial<TableColumn<ItemRow>> = {}): TableColumn<ItemRow> => ({
   key,
   title,
   input: 'text',
@@ -68,7 +68,7 @@ const column = (key: string, title: string, more: Partial<GridColumn<ItemRow>> =
 
 const isBadPrice = ({ values: { price = '' } }: ItemRow) => price !== '' && Number(price) > 4900
 
-const COLUMNS: readonly GridColumn<ItemRow>[] = [
+const COLUMNS: readonly TableColumn<ItemRow>[] = [
   column('id', 'ID', { width: 88, isPinned: true }),
   column('name', 'name', { width: 168, isPinned: true }),
   column('rarity', 'rarity', { width: 112, input: 'choice', choices: () => RARITY_CHOICES }),

@@ -1,4 +1,4 @@
-import type { GridColumn, GridRow } from '#ui/kit/grid/grid-column.ts'
+import type { GridRow, TableColumn } from '#ui/kit/grid/grid-column.ts'
 import { type DrawnWindow, drawnWindow, HEADER_HEIGHT, layOutColumns, ROW_HEIGHT } from '#ui/kit/grid/grid-layout.ts'
 
 /**
@@ -8,7 +8,7 @@ import { type DrawnWindow, drawnWindow, HEADER_HEIGHT, layOutColumns, ROW_HEIGHT
 export function drawPlainGrid<Row extends GridRow>(
   box: HTMLElement,
   rows: readonly Row[],
-  columns: readonly GridColumn<Row>[],
+  columns: readonly TableColumn<Row>[],
 ): () => void {
   const layout = layOutColumns(columns, true)
   const content = elementOf('grid-content', { width: layout.width, height: HEADER_HEIGHT + rows.length * ROW_HEIGHT })

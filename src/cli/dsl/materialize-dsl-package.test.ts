@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { Result } from '#core/values/result.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { createDefinePackage } from './build/define-package.ts'
 import type { IdLedger } from './ledger/id-ledger.ts'
 import { materializeDslPackage } from './materialize-dsl-package.ts'
 import { defineDomainType, row } from './module/definitions.ts'
 import { Prop } from './module/property-spec.ts'
+import { createDefinePackage } from './records/define-package.ts'
 
 const definePackage = createDefinePackage(realCatalog)
 const Item = defineDomainType('Item', { properties: { name: Prop.localizedString().required(), stack: Prop.int64() } })

@@ -5,10 +5,10 @@ import {
   type RestoreOptions,
   restorePersistedPackage,
 } from '#host/packages/package-folder/restore-package.ts'
-import { describeBuildError } from './build/build-error.ts'
-import type { BuiltPackage } from './build/built-package.ts'
-import type { PackageDefinition } from './build/package-definition.ts'
 import type { IdLedger } from './ledger/id-ledger.ts'
+import { describeBuildError } from './records/build-error.ts'
+import type { BuiltPackage } from './records/built-package.ts'
+import type { PackageDefinition } from './records/package-definition.ts'
 
 export type MaterializeOptions = RestoreOptions & {
   readonly ledger: IdLedger

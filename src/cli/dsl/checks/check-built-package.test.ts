@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { PackageDefinition } from '#cli/dsl/build/package-definition.ts'
 import { asWritten } from '#cli/dsl/module/as-written.ts'
 import { createDslModule } from '#cli/dsl/module/dsl-module.ts'
+import type { PackageDefinition } from '#cli/dsl/records/package-definition.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 
 const { Bind, Prop, Source, defineDomainType, defineMasterData, definePackage, defineUserData, row } =

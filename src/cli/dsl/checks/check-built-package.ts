@@ -1,5 +1,5 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
-import type { BuiltPackage } from '#cli/dsl/build/built-package.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
+import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { delegatedActionTargetErrors } from './delegated-action-targets.ts'
 import { packageView } from './package-view.ts'

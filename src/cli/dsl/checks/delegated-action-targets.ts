@@ -1,9 +1,9 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
-import { type BuiltSchema, elementSchemaOf } from '#cli/dsl/build/built-package.ts'
-import type { PackageView } from './package-view.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
+import { type BuiltSchema, elementSchemaOf } from '#cli/dsl/records/built-package.ts'
+import type { BuiltPackageView } from './package-view.ts'
 
 /** Delegated actions on resources that this package does not have. Those of other packages are known to the project. */
-export const delegatedActionTargetErrors = ({ built, ...view }: PackageView): readonly BuildError[] => {
+export const delegatedActionTargetErrors = ({ built, ...view }: BuiltPackageView): readonly BuildError[] => {
   const ids: Readonly<Record<'masterData' | 'userData', ReadonlySet<string>>> = {
     masterData: new Set(view.masterData.keys()),
     userData: new Set(view.userData.keys()),

@@ -1,5 +1,5 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
-import type { BuiltPackage } from '#cli/dsl/build/built-package.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
+import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { restoreDomainType } from '#core/model/domain-types/restore-domain-type.ts'
@@ -15,7 +15,7 @@ import { Result } from '#core/values/result.ts'
 import { DomainTypeTargets } from '#host/packages/package-files/target-references.ts'
 
 /** A built package as the model reads it. What cannot be restored is missing: the restore of the package tells why. */
-export type PackageView = {
+export type BuiltPackageView = {
   readonly built: BuiltPackage
   readonly catalog: Catalog
   readonly packageId: PackageId
@@ -25,7 +25,7 @@ export type PackageView = {
   readonly userData: ReadonlyMap<UserDataResourceId, UserDataResource>
 }
 
-export function packageView(built: BuiltPackage, catalog: Catalog): PackageView {
+export function packageView(built: BuiltPackage, catalog: Catalog): BuiltPackageView {
   const packageId = PackageId.trusted(built.package.id)
   return {
     built,
@@ -53,7 +53,7 @@ const byId = <Item, Thing extends { readonly id: string }>(
 
 /** Tells a fault at a field of a resource. */
 export const resourceFinding = (
-  { built }: PackageView,
+  { built }: BuiltPackageView,
   kind: 'masterDataResource' | 'userDataResource',
   resourceId: string,
   field: string,

@@ -1,11 +1,11 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
-import type { PackageView } from './package-view.ts'
+import type { BuiltPackageView } from './package-view.ts'
 
 /** Resources of other packages that transforms name. */
-export const transformReferenceErrors = ({ built, dependencyIds }: PackageView): readonly BuildError[] =>
+export const transformReferenceErrors = ({ built, dependencyIds }: BuiltPackageView): readonly BuildError[] =>
   built.actionTransforms.flatMap(({ name: transformName, importedResourceRefs = [] }) =>
     importedResourceRefs.flatMap((ref): readonly BuildError[] => {
       if (ref.kind === 'local' || dependencyIds.has(ref.sourcePackageId)) return []
@@ -14,7 +14,7 @@ export const transformReferenceErrors = ({ built, dependencyIds }: PackageView):
   )
 
 /** Elements of an array field that takes resources of another model, or none. */
-export function arrayElementErrors({ built, catalog, masterData }: PackageView): readonly BuildError[] {
+export function arrayElementErrors({ built, catalog, masterData }: BuiltPackageView): readonly BuildError[] {
   const tree = MasterDataElementTree.forCatalog(catalog)
   return [...masterData.values()].flatMap(({ id: resourceId, location, parent }): readonly BuildError[] => {
     if (parent.kind !== 'arrayElement') return []
@@ -54,7 +54,7 @@ export const mountPathErrors = ({
   types,
   masterData,
   userData,
-}: PackageView): readonly BuildError[] =>
+}: BuiltPackageView): readonly BuildError[] =>
   [...masterData.values(), ...userData.values()].flatMap(({ id: resourceId, ownMountPath }): readonly BuildError[] => {
     if (ownMountPath === undefined) return []
     const route = MountPath.typeRoute(ownMountPath)
@@ -70,7 +70,7 @@ export const resourceLinkErrors = ({
   dependencyIds,
   masterData,
   userData,
-}: PackageView): readonly BuildError[] =>
+}: BuiltPackageView): readonly BuildError[] =>
   [...masterData.values()].flatMap(({ id: resourceId, resourceLinks: { resourceRef } }): readonly BuildError[] => {
     const place = { packageName: built.package.name, resourceId }
     if (resourceRef?.kind === 'external') {

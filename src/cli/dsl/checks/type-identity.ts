@@ -1,15 +1,15 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
-import { isOverlayRow } from '#cli/dsl/build/built-package.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
+import { isOverlayRow } from '#cli/dsl/records/built-package.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { KeyMemberError } from '#core/model/domain-types/domain-type-error.ts'
 import { validateCompositeKey } from '#core/model/domain-types/domain-type-validation.ts'
 import { singleEntryInstanceId } from '#core/model/domain-types/identity/single-entry-id.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { DomainTypeId, PROPERTY_ID_PREFIX, type PropertyId } from '#core/values/names/identifiers.ts'
-import type { PackageView } from './package-view.ts'
+import type { BuiltPackageView } from './package-view.ts'
 
 /** Keys from which no ids can be made. Only the first fault of a key is told. */
-export const compositeKeyErrors = ({ types }: PackageView): readonly BuildError[] =>
+export const compositeKeyErrors = ({ types }: BuiltPackageView): readonly BuildError[] =>
   [...types.values()].flatMap((type): readonly BuildError[] => {
     const members = keyOf(type)
     if (members === undefined) return []
@@ -48,7 +48,7 @@ function keyFault(error: KeyMemberError): { readonly reason: string; readonly me
 }
 
 /** Changes of rows of a type that belongs to this package: such rows are written whole. */
-export const overlayRowErrors = ({ built, packageId, types }: PackageView): readonly BuildError[] =>
+export const overlayRowErrors = ({ built, packageId, types }: BuiltPackageView): readonly BuildError[] =>
   built.instances.filter(isOverlayRow).flatMap((row): readonly BuildError[] => {
     const type = row.type.packageId === packageId ? types.get(DomainTypeId.trusted(row.type.domainTypeId)) : undefined
     if (type?.kind !== 'local') return []
@@ -65,7 +65,7 @@ export const overlayRowErrors = ({ built, packageId, types }: PackageView): read
   })
 
 /** The one row of a single entry has the id that follows from the name of its type. */
-export function singleEntryErrors({ built, packageId, types }: PackageView): readonly BuildError[] {
+export function singleEntryErrors({ built, packageId, types }: BuiltPackageView): readonly BuildError[] {
   const single = [...types.values()].filter((type) => type.kind === 'local' && type.singleEntry)
   const ids = new Map(
     single.map(({ id, name }) => [String(id), { typeName: name, expected: singleEntryInstanceId(name) }]),

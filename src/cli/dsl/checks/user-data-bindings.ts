@@ -1,4 +1,4 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import type { LoaderCtorLiteralProblem } from '#core/catalog/bind/loader-constructor-literals.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyKeyBinding } from '#core/model/bindings/user-data/domain-property-key-binding.ts'
@@ -26,10 +26,10 @@ import { assertNever } from '#core/values/invariant.ts'
 import { type MountPath, MountPath as Mounts } from '#core/values/paths/mount-path.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
-import { type PackageView, resourceFinding } from './package-view.ts'
+import { type BuiltPackageView, resourceFinding } from './package-view.ts'
 
 /** What the bindings of player data say that cannot work, by the fields of their models. */
-export const userDataBindingErrors = (view: PackageView): readonly BuildError[] =>
+export const userDataBindingErrors = (view: BuiltPackageView): readonly BuildError[] =>
   [...view.userData.values()].flatMap((resource) => {
     const faults = [
       ...keyFaults(view, resource),
@@ -46,7 +46,7 @@ type Fault = { readonly parameterName: string; readonly message: string }
 
 const modelText = ({ location }: UserDataResource): string => `${location.service}/${location.modelName}`
 
-function keyFaults(view: PackageView, resource: UserDataResource): readonly Fault[] {
+function keyFaults(view: BuiltPackageView, resource: UserDataResource): readonly Fault[] {
   const model = view.catalog.getModelFor(resource.location)
   return resource.declaredBindings.filterByKind('domainPropertyKey').flatMap(({ parameterName, source }) => {
     const entry = model?.keyChain.effectiveEntries.find(({ key }) => key.fieldName === parameterName)
@@ -65,7 +65,7 @@ function keyFaults(view: PackageView, resource: UserDataResource): readonly Faul
   })
 }
 
-function keySourceProblem({ types }: PackageView, source: BindingSource): string | undefined {
+function keySourceProblem({ types }: BuiltPackageView, source: BindingSource): string | undefined {
   const { mountPath, propertyId, viaDependencyResource } = BindingSource.resolveTerminalMount(source)
   if (!DomainPropertyKeyBinding.acceptsSourcePropertyId(propertyId)) {
     return 'domainPropertyKey source must not be the reserved id property'
@@ -77,7 +77,7 @@ function keySourceProblem({ types }: PackageView, source: BindingSource): string
 }
 
 /** The properties that this package declares where a mount leads. */
-function declaredAt(types: PackageView['types'], mountPath: MountPath): DeclaredProperties | undefined {
+function declaredAt(types: BuiltPackageView['types'], mountPath: MountPath): DeclaredProperties | undefined {
   const route = Mounts.typeRoute(mountPath)
   const host = route.kind === 'local' ? types.get(route.typeId)?.declared : undefined
   if (mountPath.kind !== 'inlineElement') return host
@@ -87,7 +87,7 @@ function declaredAt(types: PackageView['types'], mountPath: MountPath): Declared
   }, host)
 }
 
-function zuqRefFaults(view: PackageView, resource: UserDataResource, binding: ZuqRefBinding): readonly Fault[] {
+function zuqRefFaults(view: BuiltPackageView, resource: UserDataResource, binding: ZuqRefBinding): readonly Fault[] {
   const { parameterName, keyMappings } = binding
   const model = view.catalog.getModelFor(resource.location)
   const field = model && resolveZuqRefCatalogField(binding, model)
@@ -163,7 +163,7 @@ function targetText(refusal: ZuqKeyTargetRefusal, host: string): string {
 
 /** The rows that the resource fills, when this package declares their type. */
 function mappingHost(
-  { packageId, types, userData, masterData }: PackageView,
+  { packageId, types, userData, masterData }: BuiltPackageView,
   resource: UserDataResource,
 ): { readonly type: DomainType; readonly host: ZuqRefMappingHost } | undefined {
   const lineage = selfAndAncestors(userData, resource)
@@ -189,7 +189,7 @@ function mappingHost(
 }
 
 /** Fixed values that the loaders of the model would refuse or ignore. Each is judged by itself. */
-function fixedValueFaults({ catalog }: PackageView, resource: UserDataResource): readonly Fault[] {
+function fixedValueFaults({ catalog }: BuiltPackageView, resource: UserDataResource): readonly Fault[] {
   const { location, declaredBindings } = resource
   return declaredBindings.filterByKind('static').flatMap((binding) => {
     const { parameterName } = binding
@@ -222,7 +222,7 @@ function loaderText(problem: LoaderCtorLiteralProblem, parameterName: string): s
 }
 
 /** Properties into which models or actions are read, and which list no records of a type. */
-const decoderFaults = ({ types }: PackageView, { declaredBindings }: UserDataResource): readonly Fault[] =>
+const decoderFaults = ({ types }: BuiltPackageView, { declaredBindings }: UserDataResource): readonly Fault[] =>
   [...declaredBindings.filterByKind('modelArrayDecode'), ...declaredBindings.filterByKind('transformDecode')].flatMap(
     ({ parameterName, targetMountPath, targetPropertyId }) => {
       const type = targetMountPath.kind === 'local' ? types.get(targetMountPath.typeId) : undefined

@@ -1,4 +1,4 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import { MasterDataResourceLinks } from '#core/model/resources/master-data/resource-links.ts'
 import type { ZuqMountError, ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -7,10 +7,10 @@ import {
   type ZuqFieldMountHostParameterIssue,
 } from '#core/rows/binding-analysis/zuq-keys/zuq-field-mounts.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { type PackageView, resourceFinding } from './package-view.ts'
+import { type BuiltPackageView, resourceFinding } from './package-view.ts'
 
 /** Fields with a resource name that take their keys from another resource. */
-export const zuqFieldMountErrors = (view: PackageView): readonly BuildError[] =>
+export const zuqFieldMountErrors = (view: BuiltPackageView): readonly BuildError[] =>
   [...view.masterData.values()].flatMap((resource) => {
     const { id, resourceLinks } = resource
     const told = (parameterName: string, message: string) =>
@@ -53,7 +53,7 @@ function structureText(error: ZuqMountError): { readonly lacksResource?: boolean
 }
 
 function mountProblems(
-  { catalog, masterData }: PackageView,
+  { catalog, masterData }: BuiltPackageView,
   { location }: MasterDataResource,
   mount: ZuqMountLink,
 ): readonly string[] {

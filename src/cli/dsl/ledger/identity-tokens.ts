@@ -1,5 +1,5 @@
-import type { BuiltPackage, BuiltResource } from '#cli/dsl/build/built-package.ts'
-import { isOverlayRow } from '#cli/dsl/build/built-package.ts'
+import type { BuiltPackage, BuiltResource } from '#cli/dsl/records/built-package.ts'
+import { isOverlayRow } from '#cli/dsl/records/built-package.ts'
 import type { PackageSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'

@@ -1,4 +1,4 @@
-import type { BuiltPackage } from '#cli/dsl/build/built-package.ts'
+import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 
 /**

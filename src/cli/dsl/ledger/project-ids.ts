@@ -1,4 +1,4 @@
-import type { BuiltResource, SemanticUiTarget } from '#cli/dsl/build/built-package.ts'
+import type { BuiltResource, SemanticUiTarget } from '#cli/dsl/records/built-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'

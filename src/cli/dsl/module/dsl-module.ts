@@ -1,4 +1,4 @@
-import { createDefinePackage } from '#cli/dsl/build/define-package.ts'
+import { createDefinePackage } from '#cli/dsl/records/define-package.ts'
 import { dependency } from '#cli/dsl/references/dependency-surface.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type * as Dsl from '#dsl/index.d.ts'

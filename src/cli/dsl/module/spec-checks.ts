@@ -1,4 +1,4 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import { COMPARISON_OPERATORS } from '#core/values/conditions/requirement-condition.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import type * as Dsl from '#dsl/index.d.ts'

@@ -1,4 +1,4 @@
-import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import { isPlainObject, jsonValueTypeName } from '#core/values/json/json-kind.ts'
 
 /** What was found in the specs of a script. */

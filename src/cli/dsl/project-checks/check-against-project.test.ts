@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BuiltPackage, RowScopePropertyOwner } from '#cli/dsl/build/built-package.ts'
+import type { BuiltPackage, RowScopePropertyOwner } from '#cli/dsl/records/built-package.ts'
 import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'

@@ -1,4 +1,4 @@
-import type { BuiltPackage } from '#cli/dsl/build/built-package.ts'
+import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { buttonDelegatedActionProblems } from './button-actions.ts'

@@ -1,4 +1,4 @@
-import type { BuiltMasterData, RowScopePropertyOwner } from '#cli/dsl/build/built-package.ts'
+import type { BuiltMasterData, RowScopePropertyOwner } from '#cli/dsl/records/built-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'

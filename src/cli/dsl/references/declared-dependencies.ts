@@ -1,4 +1,4 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 
 /** What names a package that is not declared would lead to nothing once it is stored. `place` names the first such thing. */
 export function requireDependency(context: BuildContext, packageId: string, place: string): void {

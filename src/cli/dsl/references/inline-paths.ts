@@ -1,4 +1,4 @@
-import { type BuiltSchema, elementSchemaOf, type PublishedTypeFacts } from '#cli/dsl/build/built-package.ts'
+import { type BuiltSchema, elementSchemaOf, type PublishedTypeFacts } from '#cli/dsl/records/built-package.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { NO_PROPERTIES, type PropertyIds } from './property-slots.ts'

@@ -1,5 +1,5 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
 import type { ListTarget, Target, TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { requireDependency } from './declared-dependencies.ts'

@@ -1,4 +1,4 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { PROPERTY_ID_PREFIX, RESERVED_ID, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
 

@@ -1,11 +1,11 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltResourceRef } from '#cli/dsl/build/built-package.ts'
 import {
   type MasterDataDefinition,
   type ResourceSpec,
   resourceOf,
   type UserDataDefinition,
 } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltResourceRef } from '#cli/dsl/records/built-package.ts'
 
 export type ResolvedResource = { readonly resourceKind: 'masterData' | 'userData'; readonly resourceId: string }
 

@@ -1,5 +1,5 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
 import type { ListTarget, LocalTypeDefinition, Target, TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DependencyTypeFacts } from './dependency-type.ts'

@@ -1,5 +1,5 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import { type BindingRecord, type Directive, isDirective } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 
 export type FlatBinding = {

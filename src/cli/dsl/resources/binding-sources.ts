@@ -1,5 +1,5 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { SourceScopeSpec, SourceSpec, SourceTerminalSpec } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { resolveMount, resolveTargetMount, slotsOfTarget } from '#cli/dsl/references/mounts.ts'
 import { resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'

@@ -1,4 +1,4 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
 import { resolveInlineTarget } from '#cli/dsl/references/mounts.ts'
 import { findPropertyId, slotsOfEntry } from '#cli/dsl/references/property-slots.ts'
 import { type CallArguments, ExpressionText, type RewrittenCall } from '#core/values/expressions/call-arguments.ts'

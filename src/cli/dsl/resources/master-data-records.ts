@@ -1,6 +1,6 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltMasterData } from '#cli/dsl/build/built-package.ts'
 import { type MasterDataDefinition, resourceOf } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltMasterData } from '#cli/dsl/records/built-package.ts'
 import { resolveTargetMount } from '#cli/dsl/references/mounts.ts'
 import { resolveResourceReference, resourceRefOf } from '#cli/dsl/references/resource-references.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'

@@ -1,4 +1,3 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import {
   type ArrayPlacement,
   createSiblingNumbers,
@@ -12,6 +11,7 @@ import {
   type Target,
   type UserDataDefinition,
 } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { entryOfType, isListTarget } from '#cli/dsl/references/type-entries.ts'
 import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'

@@ -1,6 +1,6 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { RowScopePropertyOwner } from '#cli/dsl/build/built-package.ts'
 import { type RowScopeSpec, resourceOf, type TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { RowScopePropertyOwner } from '#cli/dsl/records/built-package.ts'
 import { resolveResourceReference } from '#cli/dsl/references/resource-references.ts'
 import { entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'

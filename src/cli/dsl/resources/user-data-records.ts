@@ -1,6 +1,6 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltResource } from '#cli/dsl/build/built-package.ts'
 import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltResource } from '#cli/dsl/records/built-package.ts'
 import { resolveMount, slotsOfTarget } from '#cli/dsl/references/mounts.ts'
 import { type PropertySlots, resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
 import { resolveResourceReference } from '#cli/dsl/references/resource-references.ts'

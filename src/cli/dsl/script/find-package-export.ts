@@ -1,5 +1,5 @@
-import type { BuiltPackage } from '#cli/dsl/build/built-package.ts'
-import type { PackageBuild, PackageDefinition } from '#cli/dsl/build/package-definition.ts'
+import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
+import type { PackageBuild, PackageDefinition } from '#cli/dsl/records/package-definition.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 

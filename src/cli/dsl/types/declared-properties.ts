@@ -1,11 +1,11 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltElementSchema, BuiltProperty, BuiltPropertyType } from '#cli/dsl/build/built-package.ts'
 import type {
   InlineSchemaDefinition,
   PropertyRecord,
   PropertyTypeSpec,
   TypeDefinition,
 } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltElementSchema, BuiltProperty, BuiltPropertyType } from '#cli/dsl/records/built-package.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import {
   NO_PROPERTIES,

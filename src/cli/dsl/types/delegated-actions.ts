@@ -1,6 +1,6 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltDelegatedAction } from '#cli/dsl/build/built-package.ts'
 import { type DelegatedActionSpec, type Directive, isDirective } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltDelegatedAction } from '#cli/dsl/records/built-package.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import type { PropertySlots } from '#cli/dsl/references/property-slots.ts'
 import { resourceRefOf } from '#cli/dsl/references/resource-references.ts'

@@ -1,5 +1,3 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltInstance } from '#cli/dsl/build/built-package.ts'
 import { typeToken } from '#cli/dsl/ledger/ledger-tokens.ts'
 import type {
   OverlayRowDefinition,
@@ -7,6 +5,8 @@ import type {
   RowDefinition,
   TypeDefinition,
 } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import type { BuiltInstance } from '#cli/dsl/records/built-package.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf, canonicalTypeOf, entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
 import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'

@@ -1,11 +1,11 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
+import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import {
   type BuiltElementSchema,
   type BuiltPropertyType,
   elementSchemaOf,
   type PublishedTypeFacts,
-} from '#cli/dsl/build/built-package.ts'
-import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+} from '#cli/dsl/records/built-package.ts'
 import { declaredIdsOf, NOTHING_PUBLISHED, publishedFactsOf } from '#cli/dsl/references/inline-paths.ts'
 import { NO_PROPERTIES, type PropertySlots } from '#cli/dsl/references/property-slots.ts'
 import type { SurfaceInlineSchema } from '#cli/dsl/references/surface-document.ts'

@@ -1,5 +1,5 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
 import type { LocalTypeDefinition, OverlayTypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf } from '#cli/dsl/references/type-entries.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'

@@ -1,6 +1,6 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import { type BuiltPropertyType, elementSchemaOf } from '#cli/dsl/build/built-package.ts'
 import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import { type BuiltPropertyType, elementSchemaOf } from '#cli/dsl/records/built-package.ts'
 import { resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'

@@ -1,4 +1,4 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 

@@ -1,5 +1,5 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { CallSpec, Directive } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { type PropertySlots, resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'

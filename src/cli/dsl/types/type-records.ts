@@ -1,5 +1,3 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
-import type { BuiltDomainType } from '#cli/dsl/build/built-package.ts'
 import { Bind } from '#cli/dsl/module/binding-makers.ts'
 import type {
   ActionPropertyTransformSpec,
@@ -8,6 +6,8 @@ import type {
   OverlayTypeDefinition,
   PackageSpec,
 } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
+import type { BuiltDomainType } from '#cli/dsl/records/built-package.ts'
 import { type PropertySlots, resolvePropertySlot, slotsOfEntry } from '#cli/dsl/references/property-slots.ts'
 import { entryOfType } from '#cli/dsl/references/type-entries.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'

@@ -1,6 +1,6 @@
-import type { BuiltUiItem } from '#cli/dsl/build/built-package.ts'
 import { uiItemToken } from '#cli/dsl/ledger/ledger-tokens.ts'
 import type { UiItemSpec } from '#cli/dsl/module/definition-types.ts'
+import type { BuiltUiItem } from '#cli/dsl/records/built-package.ts'
 import { sortedNames } from '#cli/dsl/references/property-slots.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'

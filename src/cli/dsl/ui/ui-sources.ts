@@ -1,5 +1,5 @@
-import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { TypeDefinition, UiSourceSpec } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import {
   findPropertyId,
   type PropertySlots,

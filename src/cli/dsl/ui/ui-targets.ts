@@ -1,6 +1,6 @@
-import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
-import type { BuiltResourceRef } from '#cli/dsl/build/built-package.ts'
 import type { Target } from '#cli/dsl/module/definition-types.ts'
+import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
+import type { BuiltResourceRef } from '#cli/dsl/records/built-package.ts'
 import type { PublishedDelegatedAction } from '#cli/dsl/references/dependency-type.ts'
 import type { InlinePath } from '#cli/dsl/references/inline-paths.ts'
 import { resolveInlineTarget, slotsOfPath } from '#cli/dsl/references/mounts.ts'

@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { resolveCatalogModelEntry } from '#core/catalog/catalog-queries.ts'
 import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
@@ -117,7 +117,7 @@ function actionKeysOf(
 ): ReadonlySet<KvxPropertyName> {
   const slots = MasterDataElementTree.childSlots(MasterDataElementTree.forCatalog(catalog), model) ?? []
   const holdsActions = ({ service, modelName }: CatalogModelLocation) =>
-    ActionCategory.forTransactionModel(service, modelName) !== undefined
+    TransactionActionCategory.forTransactionModel(service, modelName) !== undefined
   return new Set(
     slots
       .filter(({ singular, models }) => singular === (selector === 'singular') && models.some(holdsActions))

@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { resolveCatalogModelEntry } from '#core/catalog/catalog-queries.ts'
 import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
@@ -46,7 +46,8 @@ export function resolveConditionalArrays(
     if (condition === undefined) continue
     const { visible, addDisabled } = context.conditionVisibility(condition)
     if (visible) shown.push({ ...entry, kind: 'conditionalArray', condition, addDisabled })
-    else if (ActionCategory.forTransactionModel(service, modelName)) inactive.set(sourceArrayProperty, condition)
+    else if (TransactionActionCategory.forTransactionModel(service, modelName))
+      inactive.set(sourceArrayProperty, condition)
   }
   return { shown, inactiveActionLists: inactive.size === 0 ? NO_INACTIVE_LISTS : inactive }
 }

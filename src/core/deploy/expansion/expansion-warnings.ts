@@ -146,7 +146,7 @@ export type RowsWithoutParentWarning = {
 }
 
 /** A field of the row itself, or one inside a nested value. */
-export type FieldPlace =
+export type WarnedFieldPlace =
   | { readonly fieldFill: FieldFill; readonly fieldPath?: undefined }
   | { readonly fieldPath: string; readonly fieldFill?: undefined }
 
@@ -193,5 +193,5 @@ export type RowJsonWarning = { readonly resourceId: MasterDataResourceId } & (
       /** Absent when all rows have the same fault. */
       readonly instanceId?: MountedRowId
       readonly fieldName: string
-    } & FieldPlace)
+    } & WarnedFieldPlace)
 )

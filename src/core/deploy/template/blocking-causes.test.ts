@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { typedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'

@@ -1,6 +1,6 @@
 import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
-import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { ParentMatchReason, PropertyReadReason, RefTargetReason } from '#core/deploy/reads/read-warnings.ts'
 import type { RowScopeIssueKind } from '#core/rows/row-scopes/row-scope-issue.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'

@@ -1,12 +1,12 @@
-import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type {
   BindingRefusedNamespace,
   MasterDataBuildRefusal,
   NamelessNamespace,
   NamespaceNotBuilt,
   NamespaceNotBuiltReason,
-} from '#core/deploy/build/namespaces/namespace-judgement.ts'
+} from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'

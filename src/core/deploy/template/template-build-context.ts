@@ -1,6 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
-import type { MasterDataBuildRefusal, NamespaceDeployment } from '#core/deploy/build/namespaces/namespace-judgement.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
+import type {
+  MasterDataBuildRefusal,
+  NamespaceDeployment,
+} from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'

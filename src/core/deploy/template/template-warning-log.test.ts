@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { createDeployTemplateWarningLog, logBuildReports, logWarning } from './template-warning-log.ts'

@@ -1,4 +1,4 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import {
   type DeployTemplateWarning,
   isReportGroupWarning,

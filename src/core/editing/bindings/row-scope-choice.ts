@@ -11,7 +11,7 @@ export type RowScopeOption = {
   readonly scope?: MatchedRowScope
 }
 
-export const rowScopeKey = (selection: MasterDataRowSelection | undefined): string => {
+export const rowScopeOptionKey = (selection: MasterDataRowSelection | undefined): string => {
   if (selection === undefined) return 'automatic'
   if (selection.kind === 'allRows') return selection.kind
   const { kind, ...fields } = selection
@@ -20,10 +20,10 @@ export const rowScopeKey = (selection: MasterDataRowSelection | undefined): stri
 
 /** Only those with which rows are found; one that the resource has and that no longer works is told by its findings. */
 export const rowScopeOptions = (context: RowScopeContext): readonly RowScopeOption[] => [
-  { key: rowScopeKey(undefined) },
-  { key: rowScopeKey({ kind: 'allRows' }), selection: { kind: 'allRows' } },
+  { key: rowScopeOptionKey(undefined) },
+  { key: rowScopeOptionKey({ kind: 'allRows' }), selection: { kind: 'allRows' } },
   ...collectMasterDataRowScopeCandidates(context).map((scope) => ({
-    key: rowScopeKey(scope.selection),
+    key: rowScopeOptionKey(scope.selection),
     selection: scope.selection,
     scope,
   })),

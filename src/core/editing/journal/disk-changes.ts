@@ -23,7 +23,7 @@ import { withRenames } from './disk-renames.ts'
 import { withRowIdsOf } from './disk-row-ids.ts'
 
 /** A row of a package, or what it changes in a row of another one, in one form for both. */
-export type StoredRow = {
+export type RowOnDisk = {
   readonly type: PackageTypeKey
   readonly id: DomainTypeInstanceId
   readonly values: InstanceValues
@@ -35,7 +35,7 @@ export type StoredRow = {
   readonly ownId?: DomainTypeInstanceId | 'keyed'
 }
 
-export type RowChange = { readonly row: StoredRow; readonly propertyId?: PropertyId }
+export type RowChange = { readonly row: RowOnDisk; readonly propertyId?: PropertyId }
 
 const METADATA = ['name', 'version'] as const
 
@@ -73,13 +73,13 @@ type ThreeStates = {
 
 type RowStates = {
   /** Names the changes. */
-  readonly named: StoredRow
+  readonly named: RowOnDisk
   readonly row: StoredRowState
   readonly diskRow: StoredRowState
   readonly baseRow: StoredRowState
 }
 
-type StoredRowState = Pick<StoredRow, 'values' | 'suppressed' | 'ownId'>
+type StoredRowState = Pick<RowOnDisk, 'values' | 'suppressed' | 'ownId'>
 
 const ABSENT: StoredRowState = { values: new Map(), suppressed: false }
 
@@ -181,9 +181,9 @@ function storedRows(
   idOf: (row: AuthoredDomainInstance) => DomainTypeInstanceId,
   pkg: Package | undefined,
   other?: Package,
-): ReadonlyMap<string, StoredRow> {
+): ReadonlyMap<string, RowOnDisk> {
   const shared = new Set<object>([...(other?.authoredInstances ?? []), ...(other?.overlayInstances ?? [])])
-  const rows = new Map<string, StoredRow>()
+  const rows = new Map<string, RowOnDisk>()
   for (const row of pkg?.authoredInstances ?? []) {
     const { type, rowKey, values } = row
     if (shared.has(row)) continue

@@ -1,11 +1,11 @@
-import type { SaveError } from '#core/transforms/saving/save-error.ts'
+import type { ResourceSaveError } from '#core/transforms/saving/save-error.ts'
 import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
 
 /** The mistakes that an edit adds: each that was there before excuses one that is the same. */
 export const addedErrors = <Fault extends object>(
-  stored: readonly SaveError<Fault>[],
-  edited: readonly SaveError<Fault>[],
-): readonly SaveError<Fault>[] =>
+  stored: readonly ResourceSaveError<Fault>[],
+  edited: readonly ResourceSaveError<Fault>[],
+): readonly ResourceSaveError<Fault>[] =>
   addedTexts(
     stored.map(({ about }) => about),
     edited.map(({ about }) => about),

@@ -6,7 +6,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { type MasterDataFault, masterDataSaveErrors } from '#core/transforms/saving/master-data-errors.ts'
-import type { SaveError } from '#core/transforms/saving/save-error.ts'
+import type { ResourceSaveError } from '#core/transforms/saving/save-error.ts'
 import { userDataSaveErrors } from '#core/transforms/saving/user-data/user-data-errors.ts'
 import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-fault.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -57,9 +57,9 @@ export function judgeUserDataEdit({ stored, edited, catalog, pkg, project }: Use
   return added.length === 0 ? ADMITTED : { kind: 'bindingFailure', errors: added }
 }
 
-const errorsOfAnalyses = new WeakMap<object, readonly SaveError<MasterDataFault>[]>()
+const errorsOfAnalyses = new WeakMap<object, readonly ResourceSaveError<MasterDataFault>[]>()
 
-function errorsOf(question: ResourceQuestion): readonly SaveError<MasterDataFault>[] {
+function errorsOf(question: ResourceQuestion): readonly ResourceSaveError<MasterDataFault>[] {
   const analysis = analyzeMasterDataResourceCandidate(question)
   return cachedCompute(errorsOfAnalyses, analysis, () => masterDataSaveErrors(question, analysis))
 }

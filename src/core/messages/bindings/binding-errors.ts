@@ -1,7 +1,7 @@
 import type { LoaderCtorLiteralProblem } from '#core/catalog/bind/loader-constructor-literals.ts'
 import type { ResourcePathIssue } from '#core/catalog/catalog.ts'
 import type { ValueTypeMismatch } from '#core/catalog/values/static-slot-check.ts'
-import { refusalText } from '#core/messages/errors/validation-texts.ts'
+import { validationRefusalText } from '#core/messages/errors/validation-texts.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
@@ -96,7 +96,7 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
   expressionInvalid: ({ error }, names) => wordFormula(error, names),
   expressionReferenceUnresolved: ({ reference }, names) => wordFormulaReference(reference, names),
   decodeElementTypeIncompatible: ({ cause }, names) =>
-    (cause.kind === 'validationError' ? refusalText(cause, names) : undefined) ??
+    (cause.kind === 'validationError' ? validationRefusalText(cause, names) : undefined) ??
     wordIncompatibility({ kind: 'listElementConversion' }, names),
   transformInvalid: ({ transformError }, names) => wordTransformCall(transformError, names),
   pathConflict: ({ conflict }, names) => wordPathConflict(conflict, names),

@@ -1,4 +1,4 @@
-import type { BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
+import type { BuildBlockerCause } from '#core/deploy/master-data/build-blockers.ts'
 import type { KeyMetadataReason } from '#core/deploy/rows/composite-metadata.ts'
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { BINDING_STRUCTURE, RESOURCE_STRUCTURE } from '#core/messages/bindings/structure.ts'

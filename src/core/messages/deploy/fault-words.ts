@@ -1,4 +1,4 @@
-import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
 import { type DeployTemplateWarning, isReportGroupWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { leadingReports } from '#core/deploy/template/preflight/leading-reports.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'

@@ -1,5 +1,5 @@
 import { type StaticArgumentIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordFormula } from '#core/messages/bindings/formulas.ts'
 import { wordSource } from '#core/messages/bindings/sources.ts'

@@ -1,4 +1,4 @@
-import type { ResourceKeySkipReason } from '#core/deploy/build/build-warnings.ts'
+import type { ResourceKeySkipReason } from '#core/deploy/master-data/build-warnings.ts'
 import type {
   ParentMatchReason,
   PropertyReadReason,

@@ -1,5 +1,5 @@
-import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { NamespaceNotBuiltReason } from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { wordKeyValue } from '#core/messages/rows/keys.ts'

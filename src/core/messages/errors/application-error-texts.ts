@@ -21,7 +21,7 @@ import { localDependencyErrorParts } from './local-dependency.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
 import { saveErrorParts } from './save-reason.ts'
 import { unlocalizedErrorParts } from './unlocalized-error.ts'
-import { refusalText } from './validation-texts.ts'
+import { validationRefusalText } from './validation-texts.ts'
 
 export type ErrorParts = { readonly headline: string; readonly details: readonly string[] }
 
@@ -69,7 +69,7 @@ function wordedParts(error: ApplicationError, names: FindingNames): ErrorParts |
     case 'registryError':
       return { headline: t('validation:applicationError.registryError'), details: registryFailureLines(t, error) }
     case 'validationError': {
-      const refusal = refusalText(error, names)
+      const refusal = validationRefusalText(error, names)
       return refusal === undefined
         ? (saveErrorParts(t, error) ??
             localDependencyErrorParts(t, error) ??
@@ -151,7 +151,7 @@ const wordTypeError = wordedBy('validation:applicationError', TYPE_ERRORS, ({ ki
 const isTypeError = (error: ApplicationError): error is TypeError => Object.hasOwn(TYPE_ERRORS, error.kind)
 
 function ownText(error: ApplicationError, names: FindingNames): FindingText | undefined {
-  if (error.kind === 'validationError') return refusalText(error, names)
+  if (error.kind === 'validationError') return validationRefusalText(error, names)
   return isTypeError(error) ? wordTypeError(error, names) : undefined
 }
 

@@ -43,7 +43,7 @@ const wordRefusal = wordedBy('validation:refusal', VALIDATION_TEXTS, ({ code }: 
 const isRefusal = (error: TypedValidationError): error is Refused<RefusalCode> => isRefusalCode(error.code)
 
 /** What was refused and what to do now; nothing for errors whose texts stand elsewhere. */
-export function refusalText(error: TypedValidationError, names: FindingNames): FindingText | undefined {
+export function validationRefusalText(error: TypedValidationError, names: FindingNames): FindingText | undefined {
   const typed = typedNameText(error, names.t)
   if (typed !== undefined) return typed
   if (isRefusal(error)) return wordRefusal(error, names)

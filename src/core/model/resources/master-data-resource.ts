@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import { ActionProgram, restoreStoredActionProgram } from '#core/model/bindings/action-program.ts'
 import { localTypeIdsOf, mapBindingSources } from '#core/model/bindings/binding-references.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -61,7 +61,8 @@ export const MasterDataResource = {
   programScopes: (resource: MasterDataResource): readonly ProgramSite[] =>
     programScopesOf(
       resource,
-      ActionCategory.forTransactionModel(resource.location.service, resource.location.modelName) !== undefined,
+      TransactionActionCategory.forTransactionModel(resource.location.service, resource.location.modelName) !==
+        undefined,
     ),
 
   programAt: (resource: MasterDataResource, scope: ProgramScope): ActionProgram | undefined =>

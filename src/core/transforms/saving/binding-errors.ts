@@ -7,7 +7,7 @@ import { isPlainObject, toAsciiLowerCase } from '#core/values/json/json-kind.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import { bindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
 import { isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
-import { type SaveError, saveError } from './save-error.ts'
+import { type ResourceSaveError, saveError } from './save-error.ts'
 
 type JudgedBindings<Binding extends ValueBinding> = {
   readonly bindings: ValueBindingCollection<Binding>
@@ -21,7 +21,7 @@ export const bindingSaveErrors = <Binding extends ValueBinding>({
   bindings,
   kind,
   judge,
-}: JudgedBindings<Binding>): readonly SaveError<BindingValidationError>[] => [
+}: JudgedBindings<Binding>): readonly ResourceSaveError<BindingValidationError>[] => [
   ...everyPathConflict(bindings, kind).map((conflict) => {
     const { code, parameterName } = conflict
     const names = 'otherParameterName' in conflict ? [parameterName, conflict.otherParameterName] : [conflict.arrayPath]
@@ -73,7 +73,7 @@ const isAboutValue = (error: BindingValidationError, { parameterName }: ValueBin
 function faultOf<Binding extends ValueBinding>(
   error: BindingValidationError,
   bindings: ValueBindingCollection<Binding>,
-): readonly SaveError<BindingValidationError>[] {
+): readonly ResourceSaveError<BindingValidationError>[] {
   switch (error.code) {
     // They are told one by one.
     case 'duplicateBinding':

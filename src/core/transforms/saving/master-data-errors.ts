@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -20,7 +20,7 @@ import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schem
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { bindingSaveErrors } from './binding-errors.ts'
 import { type MountFault, mountSaveErrors } from './mount-errors.ts'
-import { type SaveError, saveError } from './save-error.ts'
+import { type ResourceSaveError, saveError } from './save-error.ts'
 
 /** A mistake in a master data resource, in the form in which it stands among its findings. */
 export type MasterDataFault =
@@ -36,7 +36,7 @@ export type MasterDataFault =
 export const masterDataSaveErrors = (
   question: ResourceQuestion,
   analysis: ResourceAnalysis,
-): readonly SaveError<MasterDataFault>[] => {
+): readonly ResourceSaveError<MasterDataFault>[] => {
   const { catalog, pkg, project, resource } = question
   const { placementMismatch, documentValidation } = analysis
   return [
@@ -52,7 +52,7 @@ export const masterDataSaveErrors = (
 function modelErrors(
   question: ResourceQuestion,
   { documentValidation: { core } }: ResourceAnalysis,
-): readonly SaveError<MasterDataFault>[] {
+): readonly ResourceSaveError<MasterDataFault>[] {
   const { resource } = question
   const { declaredBindings } = resource
   if (core.kind === 'schemaResolutionFailed') {
@@ -77,7 +77,7 @@ function appliedPrograms(
   { location }: MasterDataResource,
   { bindingDocument: document, hiddenModelFields }: ResourceAnalysis,
 ): readonly DocumentProgram[] {
-  const rootCategory = ActionCategory.forTransactionModel(location.service, location.modelName)
+  const rootCategory = TransactionActionCategory.forTransactionModel(location.service, location.modelName)
   return documentPrograms({ document, rootCategory }).filter((program) => !isHiddenProgram(program, hiddenModelFields))
 }
 
@@ -86,7 +86,7 @@ function requestErrors(
   { program, category, scope, actionProperty }: DocumentProgram,
   { catalog }: ResourceQuestion,
   { documentValidation: { documentIssues } }: ResourceAnalysis,
-): readonly SaveError<MasterDataFault>[] {
+): readonly ResourceSaveError<MasterDataFault>[] {
   if (program?.kind !== 'concrete') return []
   const found = documentIssues.programSites.flatMap((site) =>
     site.kind === 'bindingError' && isSameScope(site.scope, scope) ? [site.issue] : [],
@@ -108,7 +108,7 @@ function requestErrors(
 function callError(
   { scope, role, error, transformError, entryIndex = 0, ...place }: ScopedCallError,
   resource: MasterDataResource,
-): readonly SaveError<MasterDataFault>[] {
+): readonly ResourceSaveError<MasterDataFault>[] {
   if (error.code === 'transformInvalid' && error.toleratedOnSave) return []
   const program = MasterDataResource.programAt(resource, scope)
   const invocation = program && ActionProgram.transformInvocations(program)[entryIndex]
@@ -138,7 +138,7 @@ function wrongPartOf(
 const structuralErrors = ({
   unplacedStructural,
   programSites,
-}: ResourceAnalysis): readonly SaveError<MasterDataFault>[] =>
+}: ResourceAnalysis): readonly ResourceSaveError<MasterDataFault>[] =>
   [...unplacedStructural, ...programSites].flatMap((site) => {
     if (site.kind !== 'resourceStructure' || !ResourceStructuralError.blocksSave(site.error)) return []
     switch (site.error.code) {

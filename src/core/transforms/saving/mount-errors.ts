@@ -15,7 +15,7 @@ import { collectZuqFieldMountHostParameterIssues } from '#core/rows/binding-anal
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
-import { type SaveError, saveError } from './save-error.ts'
+import { type ResourceSaveError, saveError } from './save-error.ts'
 
 /** What is wrong with a field that takes its name from another resource. */
 export type MountFault =
@@ -29,7 +29,7 @@ type MountingResource = Pick<MasterDataResource, 'id' | 'location' | 'resourceLi
 type MountQuestion = { readonly resource: MountingResource; readonly bound: ProjectPackage; readonly catalog: Catalog }
 
 /** All mistakes of all mounts. What is not chosen yet, and a resource that somebody has deleted, is none. */
-export const mountSaveErrors = (question: MountQuestion): readonly SaveError<MountFault>[] => {
+export const mountSaveErrors = (question: MountQuestion): readonly ResourceSaveError<MountFault>[] => {
   const { zuqMounts } = question.resource.resourceLinks
   const repeated = repeatedItems(zuqMounts, ({ parameterName }) => parameterName)
   return [
@@ -46,12 +46,12 @@ export const mountSaveErrors = (question: MountQuestion): readonly SaveError<Mou
   ]
 }
 
-const structuralError = (error: ZuqMountError): readonly SaveError<MountFault>[] =>
+const structuralError = (error: ZuqMountError): readonly ResourceSaveError<MountFault>[] =>
   ResourceStructuralError.blocksSave(error)
     ? [saveError({ kind: 'resourceStructure', owner: 'resource', error }, error)]
     : []
 
-function fieldErrors(mount: ZuqMountLink, question: MountQuestion): readonly SaveError<MountFault>[] {
+function fieldErrors(mount: ZuqMountLink, question: MountQuestion): readonly ResourceSaveError<MountFault>[] {
   const { parameterName, keyMappings } = mount
   const model = question.catalog.getModelFor(question.resource.location)
   const named = keyMappings.filter(({ zuqKeyName }) => presentZuqMountName(zuqKeyName) !== undefined)
@@ -69,7 +69,7 @@ function fieldErrors(mount: ZuqMountLink, question: MountQuestion): readonly Sav
   ]
 }
 
-function targetErrors(mount: ZuqMountLink, question: MountQuestion): readonly SaveError<MountFault>[] {
+function targetErrors(mount: ZuqMountLink, question: MountQuestion): readonly ResourceSaveError<MountFault>[] {
   const { mountedResourceId, keyMappings } = mount
   const target = mountedResourceId && question.bound.resolveMasterDataResourceId(mountedResourceId)
   if (target?.kind !== 'masterData') return []
@@ -93,7 +93,7 @@ function refused(
   part: RefusedPart,
   { parameterName, mountedResourceId }: ZuqMountLink,
   { resource, bound }: MountQuestion,
-): SaveError<MountFault> {
+): ResourceSaveError<MountFault> {
   const site = {
     ownerPackageId: bound.pkg.id,
     ownerResourceId: resource.id,

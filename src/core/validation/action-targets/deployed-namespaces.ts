@@ -1,6 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespace-deployment.ts'
-import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
+import { NamespaceDeployProperties } from '#core/deploy/master-data/namespaces/namespace-deployment.ts'
+import { NAME_FIELD } from '#core/deploy/master-data/namespaces/namespace-properties.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'

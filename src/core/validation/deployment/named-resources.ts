@@ -1,5 +1,5 @@
 import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import type { Project } from '#core/model/project/project.ts'

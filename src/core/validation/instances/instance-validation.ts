@@ -24,19 +24,19 @@ import { type ReferenceScope, referenceErrors, referenceScopeOf } from './row-re
 import { unsentValues } from './unsent-values.ts'
 
 /** What is wrong with the rows of one type, as far as one package can end it. */
-export type InstanceValidation = {
+export type RowsValidation = {
   /** Row by row: those of the package, what it changes in others, then what others lack because of it. */
   readonly errors: readonly GradedCellError[]
   /** The package cannot read the type, and nothing else is told of its rows. */
   readonly typeIssue?: UnresolvedRowTypeKind
 }
 
-const validations = new WeakChainCache<InstanceValidation>()
+const validations = new WeakChainCache<RowsValidation>()
 
-const SOUND: InstanceValidation = { errors: [] }
+const SOUND: RowsValidation = { errors: [] }
 
 /** Judged again as far as it follows from what changed. What stays the same is the same object. */
-export function cachedInstanceValidation(written: WrittenRows): InstanceValidation {
+export function cachedInstanceValidation(written: WrittenRows): RowsValidation {
   const found = judgementOf(written)
   if ('errors' in found) return found
   return cachedComputeWeakChain(validations, found.inputs, found.variant, () => {
@@ -49,7 +49,7 @@ export function cachedInstanceValidation(written: WrittenRows): InstanceValidati
 }
 
 /** The same with pauses, in which a window can draw. */
-export function* judgeInstancesInSteps(written: WrittenRows): Judging<InstanceValidation> {
+export function* judgeInstancesInSteps(written: WrittenRows): Judging<RowsValidation> {
   const found = judgementOf(written)
   if ('errors' in found) return found
   const validation = yield* found.judge()
@@ -63,10 +63,10 @@ type Judgement = {
   /** All that it follows from. */
   readonly inputs: readonly object[]
   readonly variant: string
-  readonly judge: () => Judging<InstanceValidation>
+  readonly judge: () => Judging<RowsValidation>
 }
 
-function judgementOf(written: WrittenRows): Judgement | InstanceValidation {
+function judgementOf(written: WrittenRows): Judgement | RowsValidation {
   const bound = requirePackageRevision(written.project, written.pkg)
   const { project, pkg } = bound
   const { type, catalog } = written

@@ -1,5 +1,5 @@
 import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'

@@ -16,7 +16,7 @@ export type GridMark =
   /** No value counts here. */
   | 'cell-inapplicable'
 
-export type GridColumn<Row extends GridRow> = {
+export type TableColumn<Row extends GridRow> = {
   readonly key: string
   /** Plain text, for screen readers too. */
   readonly title: string

@@ -3,21 +3,21 @@
 
 import { memo, type PointerEvent, type ReactNode } from 'react'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import type { GridColumn, GridRow } from './grid-column.ts'
+import type { GridRow, TableColumn } from './grid-column.ts'
 import { clampWidth, type DrawnWindow } from './grid-layout.ts'
 import type { DrawnColumns } from './grid-row.tsx'
 
 type GridHeaderProps<Row extends GridRow> = Pick<DrawnWindow, 'firstColumn' | 'endColumn'> & {
   readonly drawn: DrawnColumns<Row>
   readonly widths: readonly number[]
-  readonly onResize: (column: GridColumn<Row>, width: number) => void
+  readonly onResize: (column: TableColumn<Row>, width: number) => void
 }
 
 /** Titles of the columns, and the borders by which their widths are dragged. */
 export const GridHeader = memo(function GridHeader<Row extends GridRow>(props: GridHeaderProps<Row>) {
   const t = useTranslate()
   const { drawn, firstColumn, endColumn } = props
-  const title = (column: GridColumn<Row>, index: number) => (
+  const title = (column: TableColumn<Row>, index: number) => (
     <div
       key={column.key}
       role="columnheader"

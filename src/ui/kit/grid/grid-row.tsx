@@ -2,12 +2,12 @@
 // biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
 
 import { type CSSProperties, memo, type ReactNode } from 'react'
-import type { GridColumn, GridMark, GridRow } from './grid-column.ts'
+import type { GridMark, GridRow, TableColumn } from './grid-column.ts'
 import { type DrawnWindow, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 
 /** Columns as the rows draw them. */
 export type DrawnColumns<Row extends GridRow> = {
-  readonly columns: readonly GridColumn<Row>[]
+  readonly columns: readonly TableColumn<Row>[]
   readonly styles: readonly CSSProperties[]
   readonly pinnedCount: number
   readonly pinnedStyle: CSSProperties

@@ -22,7 +22,7 @@ import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
-import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
+import type { CellCoord, CellRange, GridHit, GridRow, TableColumn } from './grid-column.ts'
 import { GridHeader } from './grid-header.tsx'
 import { type GridView, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
@@ -50,7 +50,7 @@ export type GridHandle = {
 /** A text that could not be written and stands in its cell. */
 export type RefusedEntry<Row extends GridRow> = {
   readonly row: Row
-  readonly column: GridColumn<Row>
+  readonly column: TableColumn<Row>
   readonly discard: () => void
 }
 
@@ -58,7 +58,7 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly ref?: Ref<GridHandle>
   readonly label: string
   readonly rows: readonly Row[]
-  readonly columns: readonly GridColumn<Row>[]
+  readonly columns: readonly TableColumn<Row>[]
   /** The selected cell: it has the keyboard. */
   readonly active: CellCoord | null
   /** Framed cells; none while rows are selected. */
@@ -71,18 +71,18 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   /** The place to which `scrollRef` scrolls at first: rows that are drawn elsewhere would be drawn for nothing. */
   readonly startsAt?: Pick<GridView, 'left' | 'top'>
   /** Writes a typed text, or gives back why it cannot be written. */
-  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => LateText | undefined
+  readonly onCommit: (row: Row, column: TableColumn<Row>, text: string) => LateText | undefined
   /** A refused text came to stand in its cell, or went. */
   readonly onRefusedText?: (entry: RefusedEntry<Row> | undefined) => void
   /** Keys that no editor needs. */
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
-  readonly onOpenPane?: (row: Row, column: GridColumn<Row>) => void
+  readonly onOpenPane?: (row: Row, column: TableColumn<Row>) => void
   readonly onPress: (hit: GridHit, event: PointerEvent<HTMLElement>) => void
   /** By the pointer, which has selected what lies below it, or by the menu key. */
   readonly onContextMenu?: (event: MouseEvent<HTMLElement>) => void
   /** Copy, cut and paste outside an open editor. */
   readonly onClipboard?: (event: ClipboardEvent<HTMLElement>) => void
-  readonly onResize: (column: GridColumn<Row>, width: number) => void
+  readonly onResize: (column: TableColumn<Row>, width: number) => void
 }
 
 const TOP = { left: 0, top: 0 }

@@ -14,7 +14,7 @@ import { firstHits, type SearchableOption } from '#ui/kit/fields/option-filter.t
 import { pasteCellText } from '#ui/kit/fields/paste-cell-text.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { bestChoice, choiceId, FieldPopup } from './choice-list.tsx'
-import type { GridColumn, GridRow } from './grid-column.ts'
+import type { GridRow, TableColumn } from './grid-column.ts'
 import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
 
 /** What the grid asks of the field in the selected cell. */
@@ -26,17 +26,17 @@ export type TypingFieldHandle = {
 }
 
 export type TypingFieldEvents<Row extends GridRow> = {
-  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => LateText | undefined
-  readonly onRefusal: (row: Row, column: GridColumn<Row>, discard: (() => void) | undefined) => void
-  readonly onRemoved: (row: Row, column: GridColumn<Row>, text: string) => void
+  readonly onCommit: (row: Row, column: TableColumn<Row>, text: string) => LateText | undefined
+  readonly onRefusal: (row: Row, column: TableColumn<Row>, discard: (() => void) | undefined) => void
+  readonly onRemoved: (row: Row, column: TableColumn<Row>, text: string) => void
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
-  readonly onOpenPane: (row: Row, column: GridColumn<Row>) => void
+  readonly onOpenPane: (row: Row, column: TableColumn<Row>) => void
 }
 
 type TypingFieldProps<Row extends GridRow> = {
   readonly ref: RefObject<TypingFieldHandle | null>
   readonly row: Row
-  readonly column: GridColumn<Row>
+  readonly column: TableColumn<Row>
   /** The grid has the focus, so that the field takes it over from the cell before. */
   readonly takesFocus: RefObject<boolean>
   readonly events: TypingFieldEvents<Row>

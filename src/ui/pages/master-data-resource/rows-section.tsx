@@ -5,7 +5,7 @@ import {
   keyOfMountPath,
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
-import { type RowScopeOption, rowScopeKey, rowScopeOptions } from '#core/editing/bindings/row-scope-choice.ts'
+import { type RowScopeOption, rowScopeOptionKey, rowScopeOptions } from '#core/editing/bindings/row-scope-choice.ts'
 import { entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -70,7 +70,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
       {(scopes.length > FIXED_SCOPES || rowSelection !== undefined) && (
         <FieldRow field={{ path: 'rowSelection' }} label={t('pages:resource.field.rowSelection')}>
           <RowScopeSelect
-            value={rowScopeKey(rowSelection)}
+            value={rowScopeOptionKey(rowSelection)}
             options={withPresentScope(scopes, resource)}
             isEditable={isEditable}
             onChoose={({ selection }) => edit((shown) => withMembers(shown, { rowSelection: selection }))}
@@ -99,9 +99,9 @@ const withPresentScope = (
   options: readonly RowScopeOption[],
   { rowSelection }: MasterDataResource,
 ): readonly RowScopeOption[] =>
-  options.some(({ key }) => key === rowScopeKey(rowSelection))
+  options.some(({ key }) => key === rowScopeOptionKey(rowSelection))
     ? options
-    : [...options, { key: rowScopeKey(rowSelection) }]
+    : [...options, { key: rowScopeOptionKey(rowSelection) }]
 
 type RowScopeSelectProps = {
   value: string

@@ -50,7 +50,7 @@ type TransformCallProps<Property extends PropertySource> = {
 }
 
 /** A row for each parameter of the called transform; what is handed over may be a call itself. */
-export function TransformCall<Property extends PropertySource>(props: TransformCallProps<Property>) {
+export function TransformCallEditor<Property extends PropertySource>(props: TransformCallProps<Property>) {
   const { call, onChange, scope, isEditable, level = 0 } = props
   const selected = candidateOfCall(useDelegationCandidates(), call)
   if (selected === undefined) return null
@@ -192,7 +192,7 @@ function ArgumentRows<Property extends PropertySource>(props: ArgumentRowsProps<
         )}
       </FieldRow>
       {nested !== undefined && category !== undefined && (
-        <TransformCall
+        <TransformCallEditor
           call={nested}
           properties={properties}
           scope={`${scope}/${name}`}

@@ -1,5 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { ActionProgram } from '#core/model/bindings/action-program.ts'

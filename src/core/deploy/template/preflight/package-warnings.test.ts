@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildScopeOf } from '#core/deploy/build/graph/build-inputs.ts'
+import { buildScopeOf } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { GUILD_PACKAGE } from '#fixtures/guild-project.ts'

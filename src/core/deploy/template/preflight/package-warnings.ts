@@ -1,5 +1,5 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { Project } from '#core/model/project/project.ts'

@@ -1,4 +1,4 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { resourceScopedDeployRows } from '#core/deploy/rows/resource-deploy-rows.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { ACTION_PROGRAM_PATH, ActionProgram } from '#core/model/bindings/action-program.ts'

@@ -1,4 +1,4 @@
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { Package } from '#core/model/packages/package.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { CLANS } from '#fixtures/deploy-warnings.ts'
 import { buildWarningIdentityKey } from './warning-identity.ts'

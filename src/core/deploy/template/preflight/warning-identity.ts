@@ -1,4 +1,4 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { applicationErrorIdentity, DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 

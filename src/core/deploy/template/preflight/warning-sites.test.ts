@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
-import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
+import type { BuildBlocker } from '#core/deploy/master-data/build-blockers.ts'
+import { masterDataBuildRefusals } from '#core/deploy/master-data/namespaces/build-refusals.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { CLANS, DEPLOY_WARNINGS } from '#fixtures/deploy-warnings.ts'
 import { deployWarningBuildRefusals, standaloneSites } from './warning-sites.ts'

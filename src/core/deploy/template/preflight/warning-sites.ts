@@ -1,7 +1,10 @@
-import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
-import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
-import type { MasterDataBuildRefusal, NamespaceNotBuilt } from '#core/deploy/build/namespaces/namespace-judgement.ts'
+import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
+import { masterDataBuildRefusals } from '#core/deploy/master-data/namespaces/build-refusals.ts'
+import type {
+  MasterDataBuildRefusal,
+  NamespaceNotBuilt,
+} from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import { type DeployTemplateWarning, isExplainedWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { masterDataRootBuild } from '#core/deploy/master-data/master-data-root-build.ts'
 import { addSecondAction } from '#core/editing/resources/second-action.ts'
 import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'

@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { isSameScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
@@ -129,7 +129,10 @@ const applyingPrograms = (
   document: BindingDocument,
 ) => {
   const hidden = hiddenFieldsOf({ catalog, resource })
-  const rootCategory = ActionCategory.forTransactionModel(resource.location.service, resource.location.modelName)
+  const rootCategory = TransactionActionCategory.forTransactionModel(
+    resource.location.service,
+    resource.location.modelName,
+  )
   return documentPrograms({ document, ...(rootCategory && { rootCategory }) }).filter(
     (program) => !isHiddenProgram(program, hidden),
   )

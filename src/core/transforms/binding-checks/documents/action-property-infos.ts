@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -41,6 +41,7 @@ export function actionPropertyFieldOf(
   propertyName: KvxPropertyName,
 ): ActionPropertyField | undefined {
   const found = model.getModelRef(propertyName)
-  const category = found && ActionCategory.forTransactionModel(found.ref.targetService, found.ref.targetModel)
+  const category =
+    found && TransactionActionCategory.forTransactionModel(found.ref.targetService, found.ref.targetModel)
   return category && { propertyName, category, isList: found.arrayDepth > 0 }
 }

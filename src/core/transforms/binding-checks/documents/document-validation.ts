@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { type HiddenFields, staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
@@ -55,7 +55,7 @@ function collectBindingDocumentIssues(question: ResourceQuestion): ProgramIssues
   const hidden = hiddenFieldsOf(question)
   const programs = documentPrograms({
     document,
-    rootCategory: ActionCategory.forTransactionModel(location.service, location.modelName),
+    rootCategory: TransactionActionCategory.forTransactionModel(location.service, location.modelName),
   })
   const context = callContextOf(question)
   const issues = collectProgramIssues(programs, (program) =>

@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Package, PackageStructure } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -107,7 +107,7 @@ const placeOfFacts = ({ catalog, resource, bound }: BoundResourceQuestion): obje
 export const resourceProgramPlacement = rememberedFact(
   ({ resource: { actionProgram, location } }): ProgramPlacementRefusal | undefined =>
     actionProgram === undefined ||
-    ActionCategory.forTransactionModel(location.service, location.modelName) !== undefined
+    TransactionActionCategory.forTransactionModel(location.service, location.modelName) !== undefined
       ? undefined
       : {
           kind: 'programPlacement',

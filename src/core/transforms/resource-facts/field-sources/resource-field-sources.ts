@@ -1,4 +1,4 @@
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -130,7 +130,7 @@ export class ResourceFieldSources {
 
   #fieldSource(name: KvxPropertyName): FieldSource {
     const { location, actionProgram, actionPropertyBindings, declaredBindings } = this.#question.resource
-    const isAction = ActionCategory.forTransactionModel(location.service, location.modelName) !== undefined
+    const isAction = TransactionActionCategory.forTransactionModel(location.service, location.modelName) !== undefined
     const actionField = isAction ? ACTION_FIELDS.find((field) => field === name) : undefined
     if (actionField !== undefined) return programFieldSource(actionProgram, actionField)
     const path = BindingParameterPath.trusted(name)

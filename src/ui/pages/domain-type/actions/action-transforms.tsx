@@ -18,7 +18,7 @@ import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.t
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { type FieldFinding, FieldFindingsContext } from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-import { type ReadableProperties, TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
+import { type ReadableProperties, TransformCallEditor } from '#ui/pages/transform-call/transform-call.tsx'
 import { retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect } from '#ui/pages/transform-call/transform-select.tsx'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -142,7 +142,7 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
                 onChoose={(candidate) => store({ invocation: retarget(invocation, candidate), mode })}
               />
             </FieldRow>
-            <TransformCall
+            <TransformCallEditor
               call={invocation}
               properties={properties}
               scope={name}

@@ -22,7 +22,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
-import type { GridColumn, GridMark } from '#ui/kit/grid/grid-column.ts'
+import type { GridMark, TableColumn } from '#ui/kit/grid/grid-column.ts'
 import { ColumnFilterButton } from '#ui/pages/master-data-grid/rows/column-filters.tsx'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
 import { isFilterable } from '#ui/pages/master-data-grid/rows/row-filter.ts'
@@ -31,7 +31,7 @@ import { describeRequirementConstraint } from './constraint-text.ts'
 import { resolveCellEditorKind } from './editor-kind.ts'
 import { lockText } from './entry-refusals.ts'
 
-export type MasterColumn = GridColumn<MasterRow> & {
+export type MasterColumn = TableColumn<MasterRow> & {
   /** What planners and panes need to know of it. */
   readonly property: GridProperty
 }

@@ -36,7 +36,7 @@ const REFUSALS: Readonly<Record<RefusalKind, TextKey>> = {
 }
 
 /** Why a text, or a deletion, does not become the value of a cell. */
-export function refusalText(refusal: GridCellRefusal, t: Translate): string {
+export function cellRefusalText(refusal: GridCellRefusal, t: Translate): string {
   if ('lock' in refusal) return lockText(refusal.lock, t)
   if (refusal.kind === 'textUnreadable') return primitiveRefusalText(refusal.kind, refusal.primitiveType, t)
   return t(REFUSALS[refusal.kind], { ...refusal })

@@ -7,8 +7,8 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import {
   cachedInstanceValidation,
-  type InstanceValidation,
   judgeInstancesInSteps,
+  type RowsValidation,
 } from '#core/validation/instances/instance-validation.ts'
 import { disputedCells } from '#core/validation/types/unsent-rows.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
@@ -20,7 +20,7 @@ import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
 /** The rows of a type as one package writes them. */
 export type JudgedRows = { readonly project: Project; readonly pkg: Package; readonly type: PackageTypeKey }
 
-export type RowFindings = Pick<InstanceValidation, 'typeIssue'> & {
+export type RowFindings = Pick<RowsValidation, 'typeIssue'> & {
   readonly index: DiagnosticIndex<GradedCellError>
   readonly errors: readonly GradedCellError[]
 }
@@ -28,7 +28,7 @@ export type RowFindings = Pick<InstanceValidation, 'typeIssue'> & {
 const textOf = ({ pkg, type }: Omit<JudgedRows, 'project'>): string => `${pkg.id}/${PackageTypeKey.toKeyString(type)}`
 
 const judgements = new WeakMap<Project, Map<string, RowFindings>>()
-const findingsOfValidations = new WeakMap<InstanceValidation, RowFindings>()
+const findingsOfValidations = new WeakMap<RowsValidation, RowFindings>()
 
 /** After an edit this takes less than painting the cell, because only what changed is judged. */
 export const judgeRows = ({ project, pkg, type }: JudgedRows): RowFindings =>
@@ -41,7 +41,7 @@ export const judgeRows = ({ project, pkg, type }: JudgedRows): RowFindings =>
       : findingsOf({ ...validation, errors: [...validation.errors, ...disputed] })
   })
 
-const findingsOf = ({ errors, typeIssue }: InstanceValidation): RowFindings => ({
+const findingsOf = ({ errors, typeIssue }: RowsValidation): RowFindings => ({
   index: new DiagnosticIndex(errors),
   errors,
   ...(typeIssue && { typeIssue }),

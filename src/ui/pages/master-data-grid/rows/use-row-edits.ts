@@ -28,7 +28,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { dismissToast, showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
-import { refusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
+import { cellRefusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
@@ -111,7 +111,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     }
     if (refused.length + refusals.length > 0) {
       showError((t, words) => {
-        const plannedReasons = refusals.map((refusal) => refusalText(refusal, t))
+        const plannedReasons = refusals.map((refusal) => cellRefusalText(refusal, t))
         return partialEditError({ code, diagnostics: refused, plannedReasons }, words.errorAlert)
       })
     }
@@ -175,7 +175,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     /** Writes a typed text, or gives back why it cannot be written. */
     commit({ row }: MasterRow, column: GridColumn, text: string): LateText | undefined {
       const planned = planGridCell(row, column, text, language)
-      if (planned.kind === 'failure') return (t) => refusalText(planned.error, t)
+      if (planned.kind === 'failure') return (t) => cellRefusalText(planned.error, t)
       return planned.value && write(row, column.key, planned.value.newValue)
     },
 

@@ -9,9 +9,9 @@ import {
   isToggling,
   NO_ROW_SELECTION,
   presentRows,
-  type RowSelection,
   rowsAfterPress,
   rowsBetween,
+  type SelectedRows,
 } from './row-selection.ts'
 
 type SelectableRow = { readonly rowKey: RowKey }
@@ -20,7 +20,7 @@ type SelectableColumn = { readonly key: string }
 /** Cells and whole rows exclude each other: while rows are selected, the cells only say where the keyboard is. */
 export type GridSelection = {
   readonly cells: CellSelection
-  readonly rows: RowSelection
+  readonly rows: SelectedRows
   /** On what the cells began, to find them again after rows or columns have moved. */
   readonly anchorRow?: RowKey | undefined
   readonly anchorColumn?: string | undefined
@@ -189,7 +189,7 @@ export class GridSelectionController {
     onSelect(selectionOf(cells, rows, columns))
   }
 
-  #selectRows(selected: RowSelection): void {
+  #selectRows(selected: SelectedRows): void {
     const { rows, columns, onSelect } = this.#inputs()
     const cell = { row: selected.anchor ?? 0, col: 0 }
     onSelect({ ...selectionOf(CellSelection.single(cell), rows, columns), rows: selected })

@@ -21,7 +21,7 @@ import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { useKeptModes } from '#ui/pages/resource/use-kept-modes.ts'
 import { useNextField } from '#ui/pages/resource/use-next-field.ts'
-import { TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
+import { TransformCallEditor } from '#ui/pages/transform-call/transform-call.tsx'
 import { filterCandidatesByCategory, retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
@@ -204,7 +204,7 @@ function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }
                 defaultOpen={index === added}
               />
             </FieldRow>
-            <TransformCall
+            <TransformCallEditor
               call={call}
               properties={properties}
               scope={callScope}

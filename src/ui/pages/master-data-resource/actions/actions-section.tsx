@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { withoutActions } from '#core/editing/resources/action-keys.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
@@ -37,7 +37,7 @@ export function ActionsSection({ draft, rows }: ActionsSectionProps) {
   const catalog = useCatalogStore((state) => state.catalog)
   const { resource, pending } = draft
   const { location } = resource
-  const category = ActionCategory.forTransactionModel(location.service, location.modelName)
+  const category = TransactionActionCategory.forTransactionModel(location.service, location.modelName)
   if (category !== undefined) {
     return (
       <Section title={t('pages:masterDataResourceEditor.action')} testId="actions-section">

@@ -1,5 +1,5 @@
 import { useContext, useState } from 'react'
-import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
 import { getInnerModelFormFields } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
@@ -58,7 +58,7 @@ export function InnerModelField({
   const fillsModelRow = scope === undefined
   const source = isWhole ? whole.kind : 'fields'
   const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
-  const category = ActionCategory.forTransactionModel(type.service, type.modelName)
+  const category = TransactionActionCategory.forTransactionModel(type.service, type.modelName)
   return (
     <>
       <FieldRow

@@ -1,5 +1,5 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { MountedRow, type MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'

@@ -1,4 +1,4 @@
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { blockingCauseOfDeployReport } from '#core/deploy/template/blocking-causes.ts'
 import type { CheckedPackage, Fault } from '#core/validation/packages/findings.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'

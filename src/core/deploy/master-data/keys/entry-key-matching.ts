@@ -1,4 +1,4 @@
-import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
+import type { ResourceKeyWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { ExpandedBinding, ExpandedEntry } from '#core/deploy/reads/expanded-entry.ts'
 import type { WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
 import { isResolvedRowSource } from '#core/deploy/rows/deploy-row-sources.ts'

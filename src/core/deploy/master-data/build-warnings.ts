@@ -1,8 +1,8 @@
 import type {
   BindingExpansionWarning,
-  FieldPlace,
   RowJsonWarning,
   RowsWithoutParentWarning,
+  WarnedFieldPlace,
 } from '#core/deploy/expansion/expansion-warnings.ts'
 import type { RowScopeWarning, WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -84,7 +84,7 @@ export type ElementWarning =
         readonly kind: 'requiredFieldMissing'
         readonly model: KvxResourceLocation
         readonly fieldName: string
-      } & FieldPlace)
+      } & WarnedFieldPlace)
 
 /** Of a namespace or what stands beside its master data. The catalog may ask for more than the backend does. */
 export type RequiredPropertiesWarning = OfResource & {

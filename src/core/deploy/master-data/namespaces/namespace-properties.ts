@@ -2,22 +2,22 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
-import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
-import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
-import { missingRequiredMembers } from '#core/deploy/build/elements/element-checks.ts'
-import {
-  type EvaluatedResource,
-  evaluateResourceBindings,
-  writeConflictWarnings,
-} from '#core/deploy/build/evaluate-bindings.ts'
-import { assembleMasterDataResourceBuildGraph } from '#core/deploy/build/graph/build-graph.ts'
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
 import type { RowJsonWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import { filterInstanceBindingsByCondition, rowValueOf } from '#core/deploy/expansion/row-json/sent-bindings.ts'
 import { unlistedWordsIn } from '#core/deploy/expansion/row-json/unlisted-words.ts'
+import { sentSlotIssues } from '#core/deploy/master-data/binding-slot-issues.ts'
+import type { BuildRefusalError } from '#core/deploy/master-data/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
+import { missingRequiredMembers } from '#core/deploy/master-data/elements/element-checks.ts'
+import {
+  type EvaluatedResource,
+  evaluateResourceBindings,
+  writeConflictWarnings,
+} from '#core/deploy/master-data/evaluate-bindings.ts'
+import { assembleMasterDataResourceBuildGraph } from '#core/deploy/master-data/graph/build-graph.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'

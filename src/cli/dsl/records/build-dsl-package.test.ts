@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { PackageDefinition } from '#cli/dsl/build/package-definition.ts'
 import { asWritten } from '#cli/dsl/module/as-written.ts'
 import { createDslModule } from '#cli/dsl/module/dsl-module.ts'
+import type { PackageDefinition } from '#cli/dsl/records/package-definition.ts'
 import { Result } from '#core/values/result.ts'
 import type { MasterData } from '#dsl/index.d.ts'
 import rolesSurface from '#fixtures/dsl-scripts/surfaces/roles.json' with { type: 'json' }

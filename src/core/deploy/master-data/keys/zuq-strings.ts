@@ -5,9 +5,9 @@ import {
   autoResolvableZuqKeysFor,
   ZuqKeyPath,
 } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
-import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
+import type { ResourceKeyWarning } from '#core/deploy/master-data/build-warnings.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { planZuqParentKeyInjection } from '#core/model/bound-resources/parent-keys.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { collectResolvedZuqFieldMountEntries } from '#core/rows/binding-analysis/zuq-keys/zuq-field-mounts.ts'

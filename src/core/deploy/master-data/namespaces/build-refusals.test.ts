@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { BuildBlocker } from '#core/deploy/master-data/build-blockers.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { masterDataId } from '#fixtures/deploy-reads.ts'
 import { masterDataBuildRefusals } from './build-refusals.ts'

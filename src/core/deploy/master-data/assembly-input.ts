@@ -1,5 +1,5 @@
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'

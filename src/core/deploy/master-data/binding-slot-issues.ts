@@ -1,4 +1,4 @@
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'

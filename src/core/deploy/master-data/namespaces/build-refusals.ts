@@ -1,6 +1,6 @@
-import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
-import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { BuildBlocker } from '#core/deploy/master-data/build-blockers.ts'
+import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
 import type { ScopedResolverResult } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'

@@ -1,6 +1,6 @@
-import type { ResourceKeySkipReason, ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
-import { type BuildScope, buildScopeOf } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
+import type { ResourceKeySkipReason, ResourceKeyWarning } from '#core/deploy/master-data/build-warnings.ts'
+import { type BuildScope, buildScopeOf } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
 import type { ExpandedBinding, ExpandedFields, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { warningRowSource } from '#core/deploy/reads/row-filter/row-scope-warnings.ts'

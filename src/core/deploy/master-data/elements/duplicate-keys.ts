@@ -1,5 +1,5 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
-import type { DuplicateKeyRow, RowBuildError } from '#core/deploy/build/build-errors.ts'
+import type { DuplicateKeyRow, RowBuildError } from '#core/deploy/master-data/build-errors.ts'
 import { keysOfRow } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'

@@ -1,10 +1,3 @@
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
-import { injectResourceKeys } from '#core/deploy/build/keys/resource-keys.ts'
-import {
-  assembleResourceZuqStrings,
-  injectResourceZuqFieldMounts,
-  injectResourceZuqParentKeys,
-} from '#core/deploy/build/keys/zuq-strings.ts'
 import type { ExpandedBindings, UnmountedBindingExpansion } from '#core/deploy/expansion/binding-expansion.ts'
 import { expandMasterDataBindings } from '#core/deploy/expansion/expand-master-data-bindings.ts'
 import type { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
@@ -12,6 +5,13 @@ import type { TransformSelectionWarning, UnsupportedBindingWarning } from '#core
 import { projectActionPropertyBindings } from '#core/deploy/expansion/row-json/action-values.ts'
 import { runtimePathsOfPlaceholder } from '#core/deploy/expansion/slot-bindings.ts'
 import { deduplicateBindingExpansionWarnings } from '#core/deploy/expansion/warnings/warning-deduplicator.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
+import { injectResourceKeys } from '#core/deploy/master-data/keys/resource-keys.ts'
+import {
+  assembleResourceZuqStrings,
+  injectResourceZuqFieldMounts,
+  injectResourceZuqParentKeys,
+} from '#core/deploy/master-data/keys/zuq-strings.ts'
 import type { ExpandedBinding, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'

@@ -1,6 +1,6 @@
-import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
-import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { BuildBlocker } from '#core/deploy/master-data/build-blockers.ts'
+import type { BuildRefusalError } from '#core/deploy/master-data/build-errors.ts'
 import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'

@@ -1,5 +1,5 @@
-import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
+import type { ResourceKeyWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { ExpandedBinding, ExpandedFields, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 

@@ -1,5 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { buildScopeOf } from '#core/deploy/build/graph/build-inputs.ts'
+import { buildScopeOf } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'

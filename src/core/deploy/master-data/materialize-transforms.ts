@@ -1,4 +1,3 @@
-import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings, MountedBindingExpansion } from '#core/deploy/expansion/binding-expansion.ts'
 import { ofActionProperty } from '#core/deploy/expansion/expand-instance.ts'
 import type { TransformContext } from '#core/deploy/expansion/expansion-context.ts'
@@ -15,6 +14,7 @@ import {
   selectSingleTransformOutput,
 } from '#core/deploy/expansion/programs/transform-evaluation.ts'
 import { projectActionGroup } from '#core/deploy/expansion/row-json/action-values.ts'
+import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ExpandedEntry, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { contextBehindParents } from '#core/deploy/reads/source-reads/binding-source-read.ts'
 import { cellWriterOf, sentReferenceValue } from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'

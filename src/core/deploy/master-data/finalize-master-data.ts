@@ -1,7 +1,7 @@
 import type { MasterDataFormat } from '#core/catalog/models/master-data-format.ts'
-import type { MasterDataBuildInputs } from '#core/deploy/build/graph/build-inputs.ts'
 import { collectRowsWithoutParentRowWarnings } from '#core/deploy/expansion/unplaced-rows/rows-without-parent.ts'
 import { collectUnplacedRows } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { MasterDataBuildInputs } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { rootScopeOf } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { AssemblyInput } from './assembly-input.ts'
 import type { EvaluatedBindings } from './evaluate-bindings.ts'
