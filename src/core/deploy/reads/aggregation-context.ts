@@ -1,4 +1,4 @@
-import { storedRowIdKey } from '#core/deploy/rows/deploy-identity-context.ts'
+import { storedRowIdKey } from '#core/deploy/rows/composed-identity-issues.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ownedMountDeployRows } from '#core/deploy/rows/resource-deploy-rows.ts'
 import { InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'

@@ -1,9 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
+import { classPropertiesOf } from '#core/model/canonical-types/canonical-structure.ts'
 import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
-import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
+import type { TypeProperties } from '#core/model/project/types/overlay-properties.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import {
   CompositeKeyMetadata,
@@ -42,14 +43,18 @@ export type KeyMetadataError = BuiltRowSite &
 
 /** A type whose rows are recognised by the members of their keys. */
 export type CompositeMetadataTarget = {
-  readonly ownerResolution: TypeResolution
+  /** With the names of the generated class, which reads the record. */
+  readonly properties: TypeProperties
   readonly ctx: CompositeIdentityContext
   /** All rows of the type. */
   readonly rows: RowSelection
   readonly compositeKey: readonly PropertyId[]
 }
 
-/** Nothing for rows that the game finds by their id alone. */
+/**
+ * Nothing for rows that the game finds by their id alone. Follows from no row: the record must not depend on who wrote
+ * a cell of the type.
+ */
 export function resolveCompositeMetadataTarget(
   model: KvxResourceLocation | undefined,
   mount: MountPath | undefined,
@@ -57,21 +62,20 @@ export function resolveCompositeMetadataTarget(
 ): CompositeMetadataTarget | undefined {
   if (model !== undefined && isTransactionActionModelRef(model.service, model.modelName)) return undefined
   if (mount?.kind !== 'local') return undefined
-  const ctx = resolver.identityContext
-  const ownerResolution = ctx.getOwnerResolutionById(mount.typeId)
-  const compositeKey = ownerResolution?.resolved.identity.compositeKey
-  return ownerResolution !== undefined &&
-    compositeKey !== undefined &&
-    CompositeKeyMetadata.isRestoreShape(compositeKey)
-    ? { ownerResolution, ctx, rows: resolver.filter({ definitionTypeId: mount.typeId }), compositeKey }
-    : undefined
+  const plan = resolver.canonicalPlanById(mount.typeId)
+  const compositeKey = plan?.compositeKey.kind === 'elected' ? plan.compositeKey.key : undefined
+  if (plan === undefined || compositeKey === undefined || !CompositeKeyMetadata.isRestoreShape(compositeKey)) {
+    return undefined
+  }
+  const rows = resolver.filter({ definitionTypeId: mount.typeId })
+  return { properties: classPropertiesOf(plan), ctx: resolver.identityContext, rows, compositeKey }
 }
 
 export type CompositeMetadataMembers =
   | { readonly kind: 'ok'; readonly members: readonly MetadataMember[] }
   | { readonly kind: 'failure'; readonly failedMember: PropertyName | PropertyId }
 
-type MemberOwner = Pick<CompositeMetadataTarget, 'ownerResolution' | 'ctx'>
+type MemberOwner = Pick<CompositeMetadataTarget, 'properties' | 'ctx'>
 
 /** In the order in which the members make up an id. */
 export function collectCompositeMetadataMembers(
@@ -79,10 +83,9 @@ export function collectCompositeMetadataMembers(
   row: Pick<MountedRow, 'getValue'>,
   owner: MemberOwner,
 ): CompositeMetadataMembers {
-  const { effectiveProperties } = owner.ownerResolution.resolved
   const members: MetadataMember[] = []
   for (const memberId of sortedCompositeKeyOrder(compositeKey)) {
-    const name = effectiveProperties.byId.get(memberId)?.name
+    const name = owner.properties.effective.byId.get(memberId)?.name
     if (name === undefined) return { kind: 'failure', failedMember: memberId }
     const value = resolveCompositeMetadataMemberValue(memberId, row.getValue(memberId), owner)
     if (value === undefined) return { kind: 'failure', failedMember: name }
@@ -95,10 +98,9 @@ export function collectCompositeMetadataMembers(
 export function resolveCompositeMetadataMemberValue(
   memberId: PropertyId,
   rawValue: StaticValue | undefined,
-  { ownerResolution, ctx }: MemberOwner,
+  { properties, ctx }: MemberOwner,
 ): MetadataMemberValue | undefined {
-  const { effectiveProperties, properties } = ownerResolution.resolved
-  const type = effectiveProperties.byId.get(memberId)?.type
+  const type = properties.effective.byId.get(memberId)?.type
   if (type?.kind !== 'ref' || type.targetTypeId === undefined)
     return CompositeKeyMetadata.normalizeMemberValue(rawValue)
   if (typeof rawValue !== 'string' || rawValue === '') return undefined

@@ -1,3 +1,4 @@
+import type { CanonicalPlan } from '#core/model/canonical-types/canonical-structure.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow, MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
@@ -149,8 +150,8 @@ export type DeployInstanceResolver = Iterable<MountedRow> & {
   readonly resolutionSiteFor: (typeName: DomainTypeName) => PackageTypeKey | undefined
   /** The declaration whose properties the rows of that name are sent with. */
   readonly compiledSnapshotFor: (typeName: DomainTypeName) => CompiledSnapshot | undefined
-  /** The same for a type that the package declares. */
-  readonly compiledSnapshotById: (typeId: DomainTypeId) => CompiledSnapshot | undefined
+  /** The class that the game has for a type of the package. */
+  readonly canonicalPlanById: (typeId: DomainTypeId) => CanonicalPlan | undefined
   /** Nothing when the package knows the type under no name, or under several. */
   readonly resolverSourceTypeNameFor: (canonicalType: PackageTypeKey) => DomainTypeName | undefined
   /** The names under which the package reads the type, else those of its own declarations. */

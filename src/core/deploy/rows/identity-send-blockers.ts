@@ -11,7 +11,7 @@ import {
 import { buildIdentitySendBlocker, type IdentitySendBlocker } from '#core/rows/identity/findings/identity-findings.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { storedRowIdKey } from './deploy-identity-context.ts'
+import { storedRowIdKey } from './composed-identity-issues.ts'
 
 /** Which packages cannot be sent, because rows lack an id of their own. */
 export class ProjectDeployIdentityScope {

@@ -1,4 +1,5 @@
 import {
+  ComposedPropertyCollection,
   type ContributedProperties,
   collectContributedProperties,
 } from '#core/model/compiled-types/composed-properties.ts'
@@ -14,6 +15,7 @@ import {
   electCompositeKey,
   judgeSingleEntry,
 } from '#core/model/project/types/canonical-identity.ts'
+import type { TypeProperties } from '#core/model/project/types/overlay-properties.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { UiComponentCollection } from '#core/model/ui-components/component-definition.ts'
@@ -189,6 +191,24 @@ function propertySourceOf({ conflicts }: ContributedProperties): CompositionSour
   const causes = conflicts.flatMap(({ claims }) => claims.map(({ declaration }) => declaration))
   return { kind: 'contributorPropertyConflict', causes: PackageTypeKey.distinct(causes) }
 }
+
+/** The class of a declared type; nothing when its source is broken. */
+export function canonicalPlanOf(structure: ProjectStructure, declaration: PackageTypeKey): CanonicalPlan | undefined {
+  const canonical = getCanonicalStructure(structure)
+  const identity = identityOfDeclaration(canonical, declaration)
+  return identity && canonical.plans.get(identity)
+}
+
+const propertiesOfPlan = new WeakMap<CanonicalPlan, TypeProperties>()
+
+/** As the game calls them, whatever the name is in other packages. */
+export const classPropertiesOf = (plan: CanonicalPlan): TypeProperties =>
+  cachedCompute(
+    propertiesOfPlan,
+    plan,
+    ({ emitter, properties }) =>
+      new ComposedPropertyCollection(emitter.resolution.resolved.properties, properties.properties),
+  )
 
 export const identityOfDeclaration = (
   { identityByDeclaration }: CanonicalLookups,

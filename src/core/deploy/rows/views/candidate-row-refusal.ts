@@ -1,4 +1,4 @@
-import { storedRowIdKey } from '#core/deploy/rows/deploy-identity-context.ts'
+import { storedRowIdKey } from '#core/deploy/rows/composed-identity-issues.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'

@@ -1,4 +1,4 @@
-import { collectComposedDeployIdentityIssues } from '#core/deploy/rows/deploy-identity-context.ts'
+import { collectComposedDeployIdentityIssues } from '#core/deploy/rows/composed-identity-issues.ts'
 import { isResolvedRowSource } from '#core/deploy/rows/deploy-row-sources.ts'
 import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
 import { warningTypeRefForCriteria } from '#core/deploy/rows/type-references.ts'

@@ -43,8 +43,6 @@ export type PackageRowSource = {
   /** Rows that the viewer sees, but that are not deployed so; none for what the viewer itself reads. */
   readonly getWithheldTargetRowsById: (typeId: DomainTypeId) => readonly WithheldRow[]
   readonly getOutsideDefinerById: (typeId: DomainTypeId) => OutsideDefiner | undefined
-  /** The package's own declaration of that id. */
-  readonly getOwnerResolutionById: (typeId: DomainTypeId) => TypeResolution | undefined
   /** The types over which the key of the type leads back to it. */
   readonly getKeyCycleById: (typeId: DomainTypeId) => readonly TypeResolution[] | undefined
   /** The same for references that another package declares; nothing when the project lacks it. */
@@ -89,7 +87,6 @@ class RowReading {
 
   #createSource(declaring: Package): PackageRowSource {
     const { project, pkg } = this.#viewer
-    const { typeIndex } = project
     const targets = keyTargetsOf(project.structure, pkg.id, this.#view)
     const targetOf = (targetTypeId: DomainTypeId): KeyTarget =>
       targets.targetOf({ declaringPackageId: declaring.id, targetTypeId })
@@ -115,7 +112,6 @@ class RowReading {
         return type === undefined ? NO_WITHHELD_ROWS : this.#withheldRowsOf(type)
       },
       getOutsideDefinerById: (typeId) => this.#outsideDefinerOf(targetOf(typeId)),
-      getOwnerResolutionById: (typeId) => typeIndex.resolvedTypeInPackage(declaring, typeId),
       getKeyCycleById: (typeId) => {
         const type = typeOf(typeId)
         return type && targets.keyCycleOf(type)
