@@ -3,15 +3,12 @@ import { introducedTransformSaveBlockers } from '#core/model/action-transforms/s
 import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { collectTransformStructuralIssues } from '#core/model/action-transforms/transform-structure.ts'
-import { TransformCall, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
-import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
-import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import { mapPackageCalls, type PackageCall } from '#core/model/packages/package-calls.ts'
 import type { PackageCommand, PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
-import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import {
@@ -75,7 +72,9 @@ type ParameterChange = {
   readonly parameter: TransformParameterName
   readonly changeTransform: (transform: ActionTransform) => ActionTransform
   /** Nothing takes the argument away. */
-  readonly changeArgument: <Argument extends Call['arguments'][number]>(argument: Argument) => Argument | undefined
+  readonly changeArgument: <Argument extends PackageCall['arguments'][number]>(
+    argument: Argument,
+  ) => Argument | undefined
 }
 
 function changeWithCalls(
@@ -141,11 +140,6 @@ export function withRenamedParameter(
   }
 }
 
-type Call = {
-  readonly target: TransformTarget
-  readonly arguments: readonly { readonly parameterName: TransformParameterName }[]
-}
-
 /** The package with the change in every call of the transform, and with the changed transform when that is its own. */
 function withChangedCalls(
   pkg: Package,
@@ -154,53 +148,16 @@ function withChangedCalls(
   changed: ActionTransform | undefined,
 ): Package {
   const target = TransformTarget.selected(ownerId, transformId)
-  function inCall<Calling extends Call>(call: Calling): Calling {
+  const own =
+    changed === undefined
+      ? pkg
+      : pkg.withFields({ actionTransforms: pkg.actionTransforms.withUpserted(changed, transformId) })
+  return mapPackageCalls(own, (call) => {
     if (!TransformTarget.equals(call.target, target)) return call
     if (!call.arguments.some(({ parameterName }) => parameterName === parameter)) return call
     const args = call.arguments.flatMap((argument) =>
       argument.parameterName === parameter ? (changeArgument(argument) ?? []) : [argument],
     )
     return { ...call, arguments: args }
-  }
-  return pkg.withFields({
-    masterDataResources: pkg.masterDataResources.mapRevisions((resource) =>
-      MasterDataResource.mapCalls(resource, inCall),
-    ),
-    userDataResources: pkg.userDataResources.mapRevisions((resource) => withDecodedCalls(resource, inCall)),
-    actionTransforms: pkg.actionTransforms.mapRevisions((transform) => {
-      const own = changed !== undefined && transform.id === transformId ? changed : transform
-      const outputs = mapIfChanged(own.outputs, (output) =>
-        output.kind === 'delegation' ? withMembers(output, { invocation: inCall(output.invocation) }) : output,
-      )
-      return withMembers(own, { outputs })
-    }),
-    domainTypes: pkg.domainTypes.mapRevisions((type) => withLaidCalls(type, inCall)),
   })
-}
-
-function withDecodedCalls(
-  resource: UserDataResource,
-  inCall: <Calling extends Call>(call: Calling) => Calling,
-): UserDataResource {
-  const bindings = resource.declaredBindings.toArray()
-  const mapped = mapIfChanged(bindings, (binding) =>
-    binding.kind === 'transformDecode'
-      ? withMembers(binding, { entries: mapIfChanged(binding.entries, inCall) })
-      : binding,
-  )
-  return mapped === bindings ? resource : { ...resource, declaredBindings: ValueBindingCollection.of(mapped) }
-}
-
-function withLaidCalls(type: DomainType, inCall: <Calling extends Call>(call: Calling) => Calling): DomainType {
-  if (type.kind === 'local') return type
-  let { actionPropertyTransforms } = type
-  for (const transform of actionPropertyTransforms.toArray()) {
-    const invocation = TransformCall.mapCalls(transform.invocation, inCall)
-    if (invocation === transform.invocation) continue
-    actionPropertyTransforms = actionPropertyTransforms.withUpserted(
-      { ...transform, invocation },
-      transform.targetPropertyId,
-    )
-  }
-  return withMembers(type, { actionPropertyTransforms })
 }

@@ -98,14 +98,16 @@ export const MasterDataResource = {
       ...mapPrograms(resource, (program) => ActionProgram.renamePackageId(program, oldId, newId)),
     }),
 
-  /** The resource with other calls of transforms in the place of those in its programs. */
+  /** The resource with other calls of transforms in the place of those in its programs; only the root has no name. */
   mapCalls: (
     resource: MasterDataResource,
-    map: (call: TransformInvocation) => TransformInvocation,
+    map: (call: TransformInvocation, propertyName: KvxPropertyName | undefined) => TransformInvocation,
   ): MasterDataResource =>
     withMembers(
       resource,
-      mapPrograms(resource, (program) => ActionProgram.mapCalls(program, map)),
+      mapPrograms(resource, (program, propertyName) =>
+        ActionProgram.mapCalls(program, (call) => map(call, propertyName)),
+      ),
     ),
 
   /** The resource with other sources in the place of those that its bindings and programs read. */
@@ -191,10 +193,10 @@ const programsOf = ({ actionProgram, actionPropertyBindings }: MasterDataResourc
 
 const mapPrograms = (
   { actionProgram, actionPropertyBindings }: MasterDataResource,
-  mapper: (program: ActionProgram) => ActionProgram,
+  mapper: (program: ActionProgram, propertyName?: KvxPropertyName) => ActionProgram,
 ) => ({
   actionProgram: actionProgram && mapper(actionProgram),
   actionPropertyBindings: mapIfChanged(actionPropertyBindings, (group) =>
-    withMembers(group, { program: group.program && mapper(group.program) }),
+    withMembers(group, { program: group.program && mapper(group.program, group.propertyName) }),
   ),
 })

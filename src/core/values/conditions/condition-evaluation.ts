@@ -1,9 +1,10 @@
+import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { stronglyConnectedComponents } from '#core/values/collections/strongly-connected-components.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { Requirement } from './requirement.ts'
-import type { PropertyCondition, RequirementCondition } from './requirement-condition.ts'
+import type { EqualityCondition, PropertyCondition, RequirementCondition } from './requirement-condition.ts'
 
 /** Stands for a value, or a condition, that nothing fixes yet. */
 export const INDETERMINATE: unique symbol = Symbol('indeterminate')
@@ -139,6 +140,48 @@ function renamedIn(condition: RequirementCondition, names: ReadonlyMap<string, s
       return { ...condition, child: renamedIn(condition.child, names) }
     default:
       return { ...condition, propertyName: names.get(condition.propertyName) ?? condition.propertyName }
+  }
+}
+
+type ComparedValue = EqualityCondition['value']
+
+/** The requirement with other values in the place of those with which its condition compares properties. */
+export function withComparedValues(
+  requirement: Requirement,
+  map: (value: ComparedValue, propertyName: string) => StaticValue,
+): Requirement {
+  if (requirement.kind !== 'conditional') return requirement
+  return withMembers(requirement, { condition: comparedIn(requirement.condition, map) })
+}
+
+/** Where a value is no longer one that can be compared, the former one stays. */
+function comparedIn(
+  condition: RequirementCondition,
+  map: (value: ComparedValue, propertyName: string) => StaticValue,
+): RequirementCondition {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return withMembers(condition, { children: mapIfChanged(condition.children, (child) => comparedIn(child, map)) })
+    case 'not':
+      return withMembers(condition, { child: comparedIn(condition.child, map) })
+    case 'isSet':
+    case 'isNotSet':
+      return condition
+    case 'eq':
+    case 'neq': {
+      const value = map(condition.value, condition.propertyName)
+      return value === null || typeof value === 'object' ? condition : withMembers(condition, { value })
+    }
+    case 'gt':
+    case 'gte':
+    case 'lt':
+    case 'lte': {
+      const value = map(condition.value, condition.propertyName)
+      return typeof value === 'number' ? withMembers(condition, { value }) : condition
+    }
+    default:
+      return assertNever(condition)
   }
 }
 

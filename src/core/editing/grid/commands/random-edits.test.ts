@@ -10,15 +10,43 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { EditedRows } from '#fixtures/grid-edits.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 
+const only = (...conditions: readonly (readonly [propertyName: string, value: string])[]) => ({
+  type: 'string',
+  requirement: {
+    kind: 'conditional',
+    condition: {
+      kind: 'or',
+      children: conditions.map(([propertyName, value]) => ({ kind: 'eq', propertyName, value })),
+    },
+    requiredWhenMet: false,
+  },
+})
+
+const STAGES = { type: { kind: 'list', elementType: { kind: 'ref', targetTypeId: 'dt_Stage' } } }
+
 const start = buildProject({
   base: {
+    // Some of the values name a row, some do so only after an edit.
+    transforms: {
+      go: {
+        parameters: { stages: STAGES },
+        outputs: [{ transform: 'go', arguments: { stages: 'static ["a.a","c.b"]' } }],
+      },
+    },
     types: {
       Chapter: { key: ['number'], properties: { number: 'string', note: 'string', before: 'ref Chapter' } },
       Stage: {
         key: ['chapter', 'number'],
         properties: { chapter: 'ref Chapter', number: 'string', next: 'ref Stage' },
       },
-      Item: { properties: { note: 'string', stage: 'ref Stage', like: 'ref Item' } },
+      Item: {
+        properties: {
+          note: 'string',
+          stage: 'ref Stage',
+          like: 'ref Item',
+          rank: only(['like', 'x'], ['like', 'c'], ['id', 'y'], ['stage', 'b.a'], ['note', 'x']),
+        },
+      },
     },
     rows: {
       Chapter: { a: { number: 'a' }, b: { number: 'b', before: 'a' } },
@@ -28,6 +56,7 @@ const start = buildProject({
   },
   game: {
     on: ['base'],
+    overlays: { Item: { of: 'base.Item', properties: { rate: only(['like', 'y'], ['id', 'b'], ['id', 'x']) } } },
     rows: { 'base.Item': { z: { stage: 'b.a', like: 'y' } } },
     changes: { 'base.Item': { x: { note: 'n' } } },
   },
@@ -102,8 +131,10 @@ function payloadOf(
 /** Rows that come back stand last; their order is not theirs to keep. */
 const contentOf = (project: Project) =>
   Array.from(project, (pkg) => {
-    const { authoredInstances, overlayInstances } = packageToSnapshotDto(pkg)
+    const { authoredInstances, overlayInstances, domainTypes, actionTransforms } = packageToSnapshotDto(pkg)
     return {
+      domainTypes,
+      actionTransforms,
       rows: authoredInstances.toSorted((a, b) => compareIdentifierOrdinal(a.rowKey, b.rowKey)),
       changes: overlayInstances.toSorted((a, b) => compareIdentifierOrdinal(a.sourceInstanceId, b.sourceInstanceId)),
     }

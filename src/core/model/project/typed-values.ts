@@ -1,0 +1,190 @@
+import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
+import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import {
+  type DeclaredProperties,
+  type DomainTypeProperty,
+  elementSchemaOf,
+} from '#core/model/domain-types/properties/property-tree.ts'
+import type { Package, PackageStructure } from '#core/model/packages/package.ts'
+import { type CallPlace, mapPackageCalls } from '#core/model/packages/package-calls.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { withComparedValues } from '#core/values/conditions/condition-evaluation.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import {
+  type ActionTransformId,
+  type DomainTypeId,
+  type PackageId,
+  type PropertyId,
+  RESERVED_ID,
+  RESERVED_PROPERTY_NAME,
+} from '#core/values/names/identifiers.ts'
+import type { TransformParameterName } from '#core/values/names/names.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import type { Project } from './project.ts'
+import type { ProjectStructure } from './project-structure.ts'
+import { type ProjectTypeIndex, structureTypeIndexOf } from './types/type-index.ts'
+
+/** Where a package states a fixed value. */
+export type TypedValuePlace =
+  /** The condition of a property. The path leads to it through the lists that hold it. */
+  | {
+      readonly kind: 'propertyCondition'
+      readonly typeId: DomainTypeId
+      readonly propertyPath: readonly [...PropertyId[], PropertyId]
+    }
+  | { readonly kind: 'transformCondition'; readonly transformId: ActionTransformId; readonly outputIndex: number }
+  | CallPlace
+
+/** What gives a fixed value its type. */
+type ValueType = {
+  readonly type: PropertyType
+  /** The package that states the type: a reference means the type that this package calls so. */
+  readonly declaring: PackageId
+  readonly typeOf: PropertyId | TransformParameterName
+}
+
+/** A value that stands outside of rows, but means what the same value means in a row. */
+export type TypedValue = ValueType & {
+  readonly value: StaticValue
+  /** The type whose rows a reference names; nothing for other values, or when nobody knows the type. */
+  readonly rowType?: PackageTypeKey | undefined
+  readonly use: 'compared' | 'sent'
+  readonly place: TypedValuePlace
+}
+
+type TypedValueMapper = (typed: TypedValue) => StaticValue
+
+const valuesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, readonly TypedValue[]>>()
+
+/** All fixed values of a package whose types are known; the same list until a type, resource or transform changes. */
+export const typedValuesOf = (packageId: PackageId, project: Project): readonly TypedValue[] =>
+  cachedComputeTwoLevel(valuesOfStructure, project.structure, packageId, () => {
+    // The values hold nothing of the rows, and neither does what is remembered.
+    const withoutRows = project.withoutRows()
+    const found: TypedValue[] = []
+    const pkg = withoutRows.getPackage(packageId)
+    if (pkg !== undefined) {
+      mapTypedValues(pkg, withoutRows, (typed) => {
+        found.push(typed)
+        return typed.value
+      })
+    }
+    return found
+  })
+
+/** The package with other values in the place of these; the same one when none of them changes. */
+export function mapTypedValues(pkg: Package, project: Project, map: TypedValueMapper): Package {
+  const index = structureTypeIndexOf(project.structure)
+  const withRowType = (typed: Omit<TypedValue, 'rowType'>) => map({ ...typed, rowType: rowTypeOf(typed, index) })
+  const withCalls = mapPackageCalls(pkg, (call, place) => {
+    const { target } = call
+    if (target.kind === 'unselected') return call
+    const { transformPackageId: declaring, transformId } = target
+    const parameters = project.getPackage(declaring)?.actionTransforms.get(transformId)?.parameters
+    const args = mapIfChanged(call.arguments, (argument) => {
+      const { source, parameterName: typeOf } = argument
+      const type = source.kind === 'static' ? parameters?.getByName(typeOf)?.type : undefined
+      if (source.kind !== 'static' || type === undefined) return argument
+      const value = withRowType({ value: source.value, type, declaring, typeOf, use: 'sent', place })
+      return value === source.value ? argument : { ...argument, source: { ...source, value } }
+    })
+    return args === call.arguments ? call : { ...call, arguments: args }
+  })
+  return withCalls.withFields({
+    domainTypes: withCalls.domainTypes.mapRevisions((type) => withMappedConditions(type, pkg.id, index, withRowType)),
+    actionTransforms: withCalls.actionTransforms.mapRevisions((transform) => {
+      const { id: transformId, parameters } = transform
+      const outputs = mapIfChanged(transform.outputs, (output, outputIndex): ActionTransformOutput => {
+        if (output.kind === 'delegation') return output
+        const place = { kind: 'transformCondition', transformId, outputIndex } as const
+        const conditions = mapIfChanged(output.conditions, (condition) => {
+          const { sourceParameter: typeOf, value } = condition
+          const type = parameters.getByName(typeOf)?.type
+          if (type === undefined) return condition
+          return withMembers(condition, {
+            value: withRowType({ value, type, declaring: pkg.id, typeOf, use: 'compared', place }),
+          })
+        })
+        return withMembers(output, { conditions })
+      })
+      return withMembers(transform, { outputs })
+    }),
+  })
+}
+
+type StructureIndex = ProjectTypeIndex<PackageStructure>
+
+function rowTypeOf({ type, declaring }: ValueType, index: StructureIndex): PackageTypeKey | undefined {
+  const targetTypeId = PropertyType.referencedTypeId(type, { includeInline: false })
+  const pkg = targetTypeId && index.packages.get(declaring)
+  return pkg && index.canonicalType(pkg, targetTypeId)
+}
+
+type MapWithoutRowType = (typed: Omit<TypedValue, 'rowType'>) => StaticValue
+
+function withMappedConditions(
+  type: DomainType,
+  packageId: PackageId,
+  index: StructureIndex,
+  map: MapWithoutRowType,
+): DomainType {
+  const declaration = { packageId, domainTypeId: type.id }
+  const properties = () => {
+    const pkg = index.packages.get(packageId)
+    return pkg && index.resolvedTypeInPackage(pkg, type.id)?.resolved.properties
+  }
+  const typeOfName = (name: string): ValueType | undefined => {
+    if (name === RESERVED_PROPERTY_NAME) {
+      const { packageId: declaring, domainTypeId: targetTypeId } = index.rowTypeOf(declaration)
+      return { type: { kind: 'ref', targetTypeId }, declaring, typeOf: RESERVED_ID }
+    }
+    const held = properties()
+    const property = held?.effective.ordered.find((one) => one.name === name)
+    if (held === undefined || property === undefined) return undefined
+    const { packageId: declaring } = held.requireDeclaringType(property.id)
+    return { type: property.type, declaring, typeOf: property.id }
+  }
+  const declared = type.declared.mapRevisions((property) =>
+    withMappedCondition(property, typeOfName, { typeId: type.id, packageId, above: [] }, map),
+  )
+  return withMembers(type, { declared })
+}
+
+type Level = { readonly typeId: DomainTypeId; readonly packageId: PackageId; readonly above: readonly PropertyId[] }
+
+function withMappedCondition(
+  property: DomainTypeProperty,
+  typeOfName: (name: string) => ValueType | undefined,
+  { typeId, packageId, above }: Level,
+  map: MapWithoutRowType,
+): DomainTypeProperty {
+  const propertyPath = [...above, property.id] as const
+  const place = { kind: 'propertyCondition', typeId, propertyPath } as const
+  const requirement = withComparedValues(property.requirement, (value, name) => {
+    const known = typeOfName(name)
+    return known === undefined ? value : map({ ...known, value, use: 'compared', place })
+  })
+  const schema = elementSchemaOf(property.type)
+  if (schema === undefined) return withMembers(property, { requirement })
+  const declared = schema.declared.mapRevisions((inner) =>
+    withMappedCondition(
+      inner,
+      typeInElements(schema.declared, packageId),
+      { typeId, packageId, above: propertyPath },
+      map,
+    ),
+  )
+  if (declared === schema.declared) return withMembers(property, { requirement })
+  const elementType = { kind: 'inlineElement', schema: { ...schema, declared } } as const
+  return { ...property, requirement, type: { kind: 'list', elementType } }
+}
+
+/** Elements have ids of their own, which no reference names. */
+const typeInElements =
+  (declared: DeclaredProperties, declaring: PackageId) =>
+  (name: string): ValueType | undefined => {
+    const property = declared.find((one) => one.name === name)
+    return property && { type: property.type, declaring, typeOf: property.id }
+  }
