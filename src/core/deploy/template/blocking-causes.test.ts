@@ -140,6 +140,7 @@ test.each<[string, MasterDataBuildWarning, ...BlockingCause[]]>([
       resourceId,
       cause: { ...slot, code: 'bindingTypeIncompatible', incompatibility: { kind: 'zuqRequiresZuqMount' } },
     },
+    'resourceDefinition',
   ],
   [
     'an unknown word that hides a value',

@@ -55,7 +55,6 @@ type JudgedReport =
   | 'actionRequestIssue'
   | 'ambiguousAncestorRef'
   | 'ambiguousParentInstance'
-  | 'bindingSlotIssue'
   | 'expressionEvalError'
   | 'expressionUnresolvedRef'
   | 'listElementMissing'
@@ -86,6 +85,7 @@ const MASTER_DATA_WARNING_CAUSE: Causes<Exclude<MasterDataBuildWarning['kind'], 
 
   actionTransformRefMultipleOutputsForSingleAction: 'resourceDefinition',
   arrayElementResourceDropped: 'resourceDefinition',
+  bindingSlotIssue: 'resourceDefinition',
   circularParentReference: 'resourceDefinition',
   conditionModelUnresolved: 'resourceDefinition',
   conflictingBindingWrites: 'resourceDefinition',
@@ -263,8 +263,6 @@ function masterDataWarningBlockingCause(warning: MasterDataBuildWarning): Blocki
       return EXPRESSION_EVAL_BLOCKING_CAUSE[warning.error.code]
     case 'expressionUnresolvedRef':
       return EXPRESSION_UNRESOLVED_REF_BLOCKING_CAUSE[warning.reason]
-    case 'bindingSlotIssue':
-      return warning.cause.code === 'valueTypeMismatch' ? 'resourceDefinition' : undefined
     case 'valueNotListed':
       if (warning.hiddenFields.length === 0) return undefined
       return warning.instanceId === undefined ? 'resourceDefinition' : 'masterDataRows'

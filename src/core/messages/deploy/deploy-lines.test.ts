@@ -359,6 +359,6 @@ test.each(['string', 'int32', 'timestamp', 'string[]'])('no line shows a secret 
       },
     },
   })
-  expect(lines).toEqual([expect.stringMatching(/^Login › apiKey: The value is not/)])
+  expect(lines).toContainEqual(expect.stringMatching(/^Login › apiKey: The value is not/))
   expect(lines.join()).not.toContain('hunter2')
 })
