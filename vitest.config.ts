@@ -25,8 +25,13 @@ export default defineConfig({
           ...PATIENT,
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts', 'tests/**/*.test.ts'],
-          exclude: [...PURE_TESTS, 'tests/browser/**'],
+          exclude: [...PURE_TESTS, 'tests/browser/**', 'tests/csharp/**'],
         },
+      },
+      {
+        extends: true,
+        // What compiles C# and runs it, apart from the others because of its time.
+        test: { ...PATIENT, name: 'csharp', include: ['tests/csharp/**/*.test.ts'] },
       },
       {
         extends: true,

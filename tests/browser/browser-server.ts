@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
 import { copyBuilt } from '../../tools/build/setup.mjs'
-import { installedBrowser } from './find-browser.ts'
+import { browserOfPages } from './find-browser.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -20,7 +20,7 @@ export default async function startSharedBrowser({ provide }: TestProject): Prom
   const applicationRoot = mkdtempSync(join(tmpdir(), 'varn-built-'))
   copyBuilt(applicationRoot)
   provide('applicationRoot', applicationRoot)
-  const server = installedBrowser === null ? null : await chromium.launchServer({ executablePath: installedBrowser })
+  const server = browserOfPages === null ? null : await chromium.launchServer({ executablePath: browserOfPages })
   if (server !== null) provide('sharedBrowser', server.wsEndpoint())
   return async () => {
     await server?.close()

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { findBrowser } from '#host/shell/browser/find-browser.ts'
 
 const found = await findBrowser()
@@ -5,13 +6,21 @@ const found = await findBrowser()
 /** Path of the browser that the program itself would take, or null. */
 export const installedBrowser: string | null = found.kind === 'success' ? found.value : null
 
+const HEADLESS_SHELL = '/usr/bin/chromium-headless-shell'
+
+/** What pages without a window open in. Debian's headless shell starts and draws them in two thirds of the time. */
+export const browserOfPages: string | null = existsSync(HEADLESS_SHELL) ? HEADLESS_SHELL : installedBrowser
+
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY)
 
 /** For `describe.skipIf(!canOpenPages())`. Where CI is set, a machine without a browser fails instead. */
-export const canOpenPages = (): boolean => isReady(installedBrowser === null ? 'no browser is installed' : null)
+export const canOpenPages = (): boolean => isReady(browserOfPages === null ? NO_BROWSER : null)
 
-/** The same for windows, which also need a display. */
-export const canOpenWindows = (): boolean => canOpenPages() && isReady(hasDisplay ? null : 'there is no display')
+/** The same for windows, which need the whole browser and a display. */
+export const canOpenWindows = (): boolean =>
+  isReady(installedBrowser === null ? NO_BROWSER : hasDisplay ? null : 'there is no display')
+
+const NO_BROWSER = 'no browser is installed'
 
 function isReady(missing: string | null): boolean {
   if (missing === null) return true

@@ -1,6 +1,8 @@
 export const root: string
 export const nodeProgram: string
 export function ensureInstalled(): void
+export function installCompiler(): void
+export function compilerIsInstalled(): boolean
 export function ensureBuilt(): void
 export function copyBuilt(folder: string): void
 export function runProgram(args: readonly string[], cwd?: string): void

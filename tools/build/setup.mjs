@@ -23,24 +23,47 @@ export const nodeProgram = join(root, 'node_modules', 'node', 'bin', process.pla
 
 /** Installs the packages of the lock file unless these are the ones installed. */
 export function ensureInstalled() {
-  const packages = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex')
+  const packages = lockedPackages(root)
   const isDone = () => isStamped(installedStamp, packages) && existsSync(nodeProgram)
   if (!isDone()) exclusively(setupLock, () => isDone() || install(packages))
 }
 
-function install(packages) {
-  console.error('Installing packages ...')
+/** What C# is compiled with in tests. It has packages of its own, since users never need them. */
+const compiler = join(root, 'tests/csharp/compiler')
+const compilerStamp = join(compiler, 'node_modules', '.installed-lock')
+
+export const compilerIsInstalled = () => isStamped(compilerStamp, lockedPackages(compiler))
+
+/** Without a network the tests go on, and say which of them are skipped. */
+export function installCompiler() {
+  if (compilerIsInstalled()) return
+  exclusively(setupLock, () => {
+    if (compilerIsInstalled()) return
+    console.error('Installing the C# compiler of the tests ...')
+    if (installPackages(compiler)) writeFileSync(compilerStamp, lockedPackages(compiler))
+  })
+}
+
+const lockedPackages = (folder) =>
+  createHash('sha256')
+    .update(readFileSync(join(folder, 'package-lock.json')))
+    .digest('hex')
+
+function installPackages(folder) {
   const npm = process.env.npm_execpath
   const [program, args] = npm?.endsWith('.js') ? [process.execPath, [npm, 'ci']] : ['npm', ['ci']]
   // On Windows npm is a script, which only a shell starts.
   const run = spawnSync(program, args, {
-    cwd: root,
+    cwd: folder,
     stdio: ['ignore', 2, 2],
     shell: program === 'npm' && process.platform === 'win32',
   })
-  if (run.status !== 0) {
+  return run.status === 0
+}
+
+function install(packages) {
+  console.error('Installing packages ...')
+  if (!installPackages(root)) {
     const inUse = ' Windows deletes no running program: close all windows of KVX Varn and end its commands first.'
     fail(`The packages could not be installed; npm says why above.${process.platform === 'win32' ? inUse : ''}`)
   }

@@ -1,0 +1,4 @@
+import { GAMES } from './all-games.ts'
+import { testGames } from './game-tests.ts'
+
+await testGames(GAMES)
