@@ -1,4 +1,11 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import { carried, memberOf, otherPackage, type RefusalTable } from './refusals.ts'
+
+const nameInOtherPackage = (error: TypedValidationError, names: FindingNames) => ({
+  ...carried('name', 'suggestion')(error),
+  ...otherPackage(error, names),
+})
 
 /** What types and their properties cannot become. */
 export const TYPE_REFUSALS: RefusalTable<
@@ -7,6 +14,7 @@ export const TYPE_REFUSALS: RefusalTable<
   | 'inheritedPropertyReplaced'
   | 'invalidDelegatedActionField'
   | 'invalidSortKey'
+  | 'propertyName'
   | 'renameInheritedPropertyNotInherited'
   | 'singleEntryMultipleRows'
   | 'singleEntryRowReadOnly'
@@ -15,10 +23,7 @@ export const TYPE_REFUSALS: RefusalTable<
   'domainType.actionTransformsInvalid': ['chooseOtherTransform'],
   'domainType.actionTransformsRequireOverlay': ['removeTransform'],
   'domainType.inheritedActionKept': ['changeItsValues'],
-  'domainType.renameBlockedByName': [
-    'useName',
-    (error, names) => ({ ...carried('name', 'suggestion')(error), ...otherPackage(error, names) }),
-  ],
+  'domainType.renameBlockedByName': ['useName', nameInOtherPackage],
   'domainType.renameBlockedByReadOnly': ['changeLabel', otherPackage],
   inheritedPropertyReplaced: ['useName', carried('propertyName', 'suggestion')],
   'invalidDelegatedActionField.resourceId': ['chooseResource'],
@@ -29,6 +34,9 @@ export const TYPE_REFUSALS: RefusalTable<
       context: memberOf(error, 'reason') === 'notRequired' ? 'notRequired' : undefined,
     }),
   ],
+  'propertyName.readInReadOnly': ['changeLabel', otherPackage],
+  'propertyName.replacedInReadOnly': ['changeLabel', otherPackage],
+  'propertyName.usedByExtension': ['useName', nameInOtherPackage],
   renameInheritedPropertyNotInherited: ['chooseOtherProperty'],
   singleEntryMultipleRows: ['keepOneRow', carried('rowCount')],
   singleEntryRowReadOnly: ['useOtherVersion', otherPackage],

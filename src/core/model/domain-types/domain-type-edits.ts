@@ -8,7 +8,6 @@ import {
   type InlineElementSchema,
 } from '#core/model/domain-types/properties/property-tree.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
-import { withRenamedProperties } from '#core/values/conditions/condition-evaluation.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -37,22 +36,10 @@ export const addProperty = <Schema extends AuthoredObjectSchema>(
   property: DomainTypeProperty,
 ): Result<Schema, InvalidDomainTypeStructure> => withDeclared(schema, schema.declared.addNew(property))
 
-/** Conditions of the others read a property by its name, and follow a new one. */
 export const replaceProperty = <Schema extends AuthoredObjectSchema>(
   schema: Schema,
   property: DomainTypeProperty,
-): Result<Schema, InvalidDomainTypeStructure | NotFoundError> => {
-  const formerName = schema.declared.get(property.id)?.name
-  const replaced = schema.declared.replace(property)
-  if (formerName === undefined || formerName === property.name) return withDeclared(schema, replaced)
-  const names = new Map([[formerName, property.name]])
-  const renamed = Result.map(replaced, (declared) =>
-    declared.mapRevisions((other) =>
-      withMembers(other, { requirement: withRenamedProperties(other.requirement, names) }),
-    ),
-  )
-  return withDeclared(schema, renamed)
-}
+): Result<Schema, InvalidDomainTypeStructure | NotFoundError> => withDeclared(schema, schema.declared.replace(property))
 
 /** `movable` are those that the editor shows; the others keep their places. */
 export const reorderProperties = <Schema extends AuthoredObjectSchema>(

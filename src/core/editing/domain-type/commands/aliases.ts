@@ -5,6 +5,7 @@ import {
   type HeldProperty,
   sourceNameOf,
 } from '#core/model/domain-types/properties/held-properties.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -17,6 +18,7 @@ import {
   withDomainType,
   withFreeName,
 } from './command-input.ts'
+import { extensionNames, keepingConditions, usedByExtension } from './follow-property-names.ts'
 
 type InheritedPropertyName = {
   readonly typeId: DomainTypeId
@@ -26,16 +28,25 @@ type InheritedPropertyName = {
 }
 
 /** Gives an inherited property another name in the type that extends its source. */
-export const renameInheritedPropertyInPackage =
-  ({ typeId, sourcePropertyId, localName }: InheritedPropertyName): DomainTypeCommand =>
-  (context) => {
+export const renameInheritedPropertyInPackage = ({
+  typeId,
+  sourcePropertyId,
+  localName,
+}: InheritedPropertyName): DomainTypeCommand =>
+  keepingConditions((context) => {
     const edited = withDomainType(context.pkg, typeId, (type) => {
       const resolved = resolvedTypeOf(context, typeId)
       const inherited = findInheritedById(resolved.properties, sourcePropertyId)
       const isStored = type.kind === 'overlay' && type.renamedInheritedProperties.has(sourcePropertyId)
       const isCleared = !localName?.trim()
       if (type.kind === 'overlay' && isCleared && (isStored || inherited)) {
-        return Result.success(withAlias(type, sourcePropertyId, undefined))
+        const freed = inherited?.alias?.kind === 'applied' ? inherited.alias.sourcePropertyName : undefined
+        return Result.map(
+          inherited === undefined || freed === undefined
+            ? Result.success()
+            : admittedAlias(freed, namesBeside(resolved, inherited, context.project)),
+          () => withAlias(type, sourcePropertyId, undefined),
+        )
       }
       if (type.kind === 'local' || inherited === undefined) {
         const declaration = { packageId: context.pkg.id, domainTypeId: typeId }
@@ -43,7 +54,7 @@ export const renameInheritedPropertyInPackage =
           notInherited({ kind: 'inheritedPropertyRenameUnavailable', type: declaration, sourcePropertyId }),
         )
       }
-      return Result.map(admittedAlias(resolved, inherited, localName ?? ''), (name) =>
+      return Result.map(admittedAlias(localName ?? '', namesBeside(resolved, inherited, context.project)), (name) =>
         withAlias(type, sourcePropertyId, name === sourceNameOf(inherited) ? undefined : name),
       )
     })
@@ -51,17 +62,26 @@ export const renameInheritedPropertyInPackage =
       Result.mapError(edited, (error) => ({ ...error, field: 'renameInheritedProperty' })),
       (edit) => ({ edit, result: undefined }),
     )
-  }
+  })
+
+/** The names that the property cannot have. */
+function namesBeside(resolved: ResolvedType, { property }: HeldProperty, project: Project) {
+  const others = resolved.properties.held().filter((entry) => entry.property.id !== property.id)
+  const extensionUsing = extensionNames({ project, resolved, propertyId: property.id })
+  const isTaken = (name: string) =>
+    others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name) ||
+    extensionUsing(name) !== undefined
+  return { extensionUsing, isTaken }
+}
 
 /** A name that another property has would be stored without any effect. */
 function admittedAlias(
-  { properties }: ResolvedType,
-  { property }: HeldProperty,
   typed: string,
+  { extensionUsing, isTaken }: ReturnType<typeof namesBeside>,
 ): Result<PropertyName, ApplicationError> {
-  const others = properties.held().filter((entry) => entry.property.id !== property.id)
-  const isTaken = (name: string) => others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
   return Result.flatMap(propertyNameFrom(typed, isTaken), (name) => {
+    const extension = extensionUsing(name)
+    if (extension !== undefined) return Result.failure(usedByExtension(extension, name, isTaken))
     if (!isTaken(name)) return Result.success(name)
     const error = DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName: name })
     return Result.failure(withFreeName(error, name, isTaken))

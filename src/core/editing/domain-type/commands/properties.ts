@@ -32,6 +32,7 @@ import {
 } from '#core/model/domain-types/properties/property-type-input.ts'
 import type { EditablePackage } from '#core/model/packages/editable-package.ts'
 import type { PackageCommandContext } from '#core/model/project/edits/package-command.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import {
   removePropertyFromPackage,
@@ -63,6 +64,7 @@ import {
   withDomainType,
   withFreeName,
 } from './command-input.ts'
+import { extensionNames, keepingConditions, usedByExtension } from './follow-property-names.ts'
 
 /** Whose properties are edited. */
 export type PropertyOwner = {
@@ -125,16 +127,15 @@ export const addPropertyInPackage =
       })
     })
 
-export const updatePropertyInPackage =
-  ({
-    propertyId,
-    update,
-    ...owner
-  }: PropertyOwner & {
-    readonly propertyId: PropertyId
-    readonly update: PropertyUpdate
-  }): DomainTypeCommand<PropertyId> =>
-  (context) => {
+export const updatePropertyInPackage = ({
+  propertyId,
+  update,
+  ...owner
+}: PropertyOwner & {
+  readonly propertyId: PropertyId
+  readonly update: PropertyUpdate
+}): DomainTypeCommand<PropertyId> =>
+  keepingConditions((context) => {
     const edited = editProperties(context, owner, propertyId, (schema, names) => {
       const current = schema.declared.get(propertyId)
       if (current === undefined) return Result.failure(ApplicationError.notFound('Property', propertyId))
@@ -166,7 +167,7 @@ export const updatePropertyInPackage =
             edit: withReadableValues(context, pkg, { typeId: owner.typeId, propertyId }),
           })),
     )
-  }
+  })
 
 /** The text "5" is the number 5 once the property holds numbers. What does not read the same stays, and is told. */
 function withReadableValues(
@@ -246,7 +247,7 @@ function editProperties(
 ): ReturnType<DomainTypeCommand<PropertyId>> {
   const edited = withDomainType(context.pkg, typeId, (type) =>
     propertyPath === undefined
-      ? edit(type, namesOfType(resolvedTypeOf(context, typeId), propertyId))
+      ? edit(type, namesOfType(resolvedTypeOf(context, typeId), propertyId, context.project))
       : editElements(type, propertyPath, (schema) => edit(schema, namesOfElements(schema, propertyId))),
   )
   return Result.map(edited, (edit) => ({ edit, result: propertyId }))
@@ -271,9 +272,13 @@ const namesOfElements = ({ name: ownerName, declared }: AuthoredObjectSchema, ow
   admit: () => Result.success(),
 })
 
-function namesOfType({ name: ownerName, kind, properties }: ResolvedType, own: PropertyId): PropertyNames {
+function namesOfType(resolved: ResolvedType, own: PropertyId, project: Project): PropertyNames {
+  const { name: ownerName, kind, properties } = resolved
   const others = properties.held().filter(({ property }) => property.id !== own)
-  const isTaken = (name: string) => others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
+  const extensionUsing = extensionNames({ project, resolved, propertyId: own })
+  const isTaken = (name: string) =>
+    others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name) ||
+    extensionUsing(name) !== undefined
   return {
     ownerName,
     isTaken,
@@ -284,6 +289,8 @@ function namesOfType({ name: ownerName, kind, properties }: ResolvedType, own: P
           )
         : Result.success(),
     admit(name, { replacesInherited = false }) {
+      const extension = extensionUsing(name)
+      if (extension !== undefined) return Result.failure(usedByExtension(extension, name, isTaken))
       if (kind === 'local') return Result.success()
       if (holdsAppliedAliasNamed(properties, name)) {
         const error = DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName: name })

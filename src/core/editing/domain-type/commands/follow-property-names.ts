@@ -1,0 +1,205 @@
+import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import {
+  type DeclaredProperties,
+  type DomainTypeProperty,
+  elementSchemaOf,
+} from '#core/model/domain-types/properties/property-tree.ts'
+import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
+import { commitPackageMutation } from '#core/model/project/edits/package-command.ts'
+import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { CanonicalDeclaration } from '#core/model/project/types/canonical-declarations.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { withMembers } from '#core/values/collections/collection.ts'
+import { withRenamedProperties } from '#core/values/conditions/condition-evaluation.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { ApplicationErrorMapping, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import { freeName } from '#core/values/names/suggested-names.ts'
+import { Result } from '#core/values/result.ts'
+import type { DomainTypeCommand } from './command-input.ts'
+
+type Revisions = { readonly before: Project; readonly after: Project }
+
+/** The same edit of a type, after which conditions everywhere read the properties that they have read before. */
+export const keepingConditions =
+  <Value>(command: DomainTypeCommand<Value>): DomainTypeCommand<Value> =>
+  (context) =>
+    Result.flatMap(command(context), (value) => {
+      const { project: before, pkg } = context
+      const after = Result.mapError(commitPackageMutation(before, pkg.id, value), toApplicationError)
+      const followed = Result.flatMap(after, (edited) => withFollowingProperties({ before, after: edited }))
+      return Result.map(followed, (project) => ({ project, result: value.result }))
+    })
+
+/**
+ * Conditions name the properties that they read. After an edit that gives properties other names, or local ones, this
+ * writes the new names into the conditions of all declarations of the type.
+ */
+export function withFollowingProperties({ before, after }: Revisions): Result<Project, ApplicationError> {
+  // What others build on goes first: the names in its extensions follow from it.
+  const declarations = declarationsOfChangedTypes({ before, after }).toSorted(
+    (a, b) => a.ancestors.size - b.ancestors.size,
+  )
+  let project = after
+  for (const declaration of declarations) {
+    const followed = followInDeclaration(project, declaration)
+    if (followed.kind === 'failure') return followed
+    project = followed.value
+  }
+  return Result.success(project)
+}
+
+function declarationsOfChangedTypes({ before, after }: Revisions): readonly CanonicalDeclaration[] {
+  const changed = Array.from(before).flatMap(({ id: packageId, domainTypes }) => {
+    const edited = after.getPackage(packageId)?.domainTypes
+    if (edited === undefined || edited === domainTypes) return []
+    return domainTypes.toArray().flatMap((type) => {
+      if (edited.get(type.id) === type) return []
+      return [before.typeIndex.rowTypeOf({ packageId, domainTypeId: type.id })]
+    })
+  })
+  return PackageTypeKey.distinct(changed).flatMap((type) => before.typeIndex.declarationsOfCanonicalType(type))
+}
+
+/** `declaration` is how it was before the edit. */
+function followInDeclaration(
+  project: Project,
+  { pkg: { id: packageId }, domainType: before, resolution }: CanonicalDeclaration,
+): Result<Project, ApplicationError> {
+  const resolvedIn = (revision: Project) => {
+    const pkg = revision.getPackage(packageId)
+    return pkg && revision.typeIndex.resolvedTypeInPackage(pkg, before.id)?.resolved
+  }
+  const present = project.getPackage(packageId)?.domainTypes.get(before.id)
+  const now = resolvedIn(project)
+  if (present === undefined || now === undefined) return Result.success(project)
+  const replacing = withKeptPlaces(present, { before, was: resolution.resolved, now })
+  const moved = withType(project, packageId, replacing)
+  if (moved.kind === 'failure') return moved
+  const names = renamedProperties(resolution.resolved, resolvedIn(moved.value) ?? now)
+  const declared = withFollowingConditions(replacing.declared, before.declared, names)
+  return withType(moved.value, packageId, withMembers(replacing, { declared }))
+}
+
+type Resolutions = { readonly before: DomainType; readonly was: ResolvedType; readonly now: ResolvedType }
+
+/** An own property that takes the place of an inherited one by its name gets the new name of that one. */
+function withKeptPlaces(type: DomainType, { before, was, now }: Resolutions): DomainType {
+  const newNames = new Map<PropertyId, PropertyName>()
+  for (const { state, property } of was.properties.held()) {
+    if (state !== 'replaced') continue
+    const own = before.declared.find(({ name }) => name === property.name)
+    const newName = now.properties.getResolvedById(property.id)?.property.name
+    const isKept = own !== undefined && type.declared.get(own.id)?.name === own.name
+    if (isKept && newName !== undefined && newName !== own.name) newNames.set(own.id, newName)
+  }
+  if (newNames.size === 0) return type
+  const declared = type.declared.mapRevisions((property) =>
+    withMembers(property, { name: newNames.get(property.id) ?? property.name }),
+  )
+  return withMembers(type, { declared })
+}
+
+type Names = ReadonlyMap<string, string>
+
+/** What the properties that had a name are called now, where that is another name. */
+function renamedProperties(was: ResolvedType, now: ResolvedType): Names {
+  const names = new Map<string, string>()
+  for (const { id, name } of was.effectiveProperties.ordered) {
+    const newName = now.properties.getResolvedById(id)?.property.name
+    if (newName !== undefined && newName !== name) names.set(name, newName)
+  }
+  return names
+}
+
+/** A condition that the edit itself has written knows the new names already. */
+const withFollowingConditions = (
+  declared: DeclaredProperties,
+  before: DeclaredProperties,
+  names: Names,
+): DeclaredProperties =>
+  declared.mapRevisions((property) => {
+    const known = before.get(property.id)
+    if (known === undefined) return property
+    const { requirement } = property
+    return withFollowingElements(
+      known.requirement === requirement
+        ? withMembers(property, { requirement: withRenamedProperties(requirement, names) })
+        : property,
+      known,
+    )
+  })
+
+/** Conditions in a list read the properties of its elements. */
+function withFollowingElements(property: DomainTypeProperty, before: DomainTypeProperty): DomainTypeProperty {
+  const schema = elementSchemaOf(property.type)
+  const known = elementSchemaOf(before.type)
+  if (schema === undefined || known === undefined || schema === known) return property
+  const names = new Map(
+    known.declared.toArray().flatMap(({ id, name }) => {
+      const newName = schema.declared.get(id)?.name ?? name
+      return newName === name ? [] : [[name, newName]]
+    }),
+  )
+  const declared = withFollowingConditions(schema.declared, known.declared, names)
+  if (declared === schema.declared) return property
+  return {
+    ...property,
+    type: { kind: 'list', elementType: { kind: 'inlineElement', schema: { ...schema, declared } } },
+  }
+}
+
+/** The project with the type as it is now, which a package that cannot be edited refuses. */
+function withType(project: Project, packageId: PackageId, type: DomainType): Result<Project, ApplicationError> {
+  const pkg = project.getPackage(packageId)
+  const present = pkg?.domainTypes.get(type.id)
+  if (pkg === undefined || present === type) return Result.success(project)
+  const editable = editablePackageFromPackage(pkg)
+  if (editable.kind === 'failure') {
+    const isRenamed = present?.declared.some(({ id, name }) => type.declared.get(id)?.name !== name)
+    const code = isRenamed ? 'propertyName.replacedInReadOnly' : 'propertyName.readInReadOnly'
+    return Result.failure(ApplicationErrorMapping.typedValidation('name', code, { ...pkg.toRef() }))
+  }
+  const edited = Result.flatMap(EditablePackage.updateDomainType(editable.value, type), (next) =>
+    updateProjectPackage(project, packageId, next),
+  )
+  return Result.mapError(edited, toApplicationError)
+}
+
+type UsedNames = {
+  readonly project: Project
+  /** The declaration in which a property gets a name. */
+  readonly resolved: ResolvedType
+  readonly propertyId: PropertyId
+}
+
+/** The package whose extension of the type calls another property so. */
+export const extensionNames = ({ project: { typeIndex }, resolved, propertyId }: UsedNames) => {
+  const key = PackageTypeKey.toKeyString(resolved.host)
+  const extensions = typeIndex
+    .declarationsOfCanonicalType(typeIndex.rowTypeOf(resolved.host))
+    .filter(({ ancestors }) => ancestors.has(key))
+  return (name: string): PackageRef | undefined =>
+    extensions
+      .find(({ resolution }) => {
+        const id = resolution.resolved.effectiveProperties.ordered.find((property) => property.name === name)?.id
+        return id !== undefined && id !== propertyId && resolved.properties.getResolvedById(id)?.property.name !== name
+      })
+      ?.pkg.toRef()
+}
+
+/** The refusal of such a name, with the next one that nobody uses. */
+export const usedByExtension = (
+  extension: PackageRef,
+  name: string,
+  isTaken: (name: string) => boolean,
+): ApplicationError =>
+  ApplicationErrorMapping.typedValidation('name', 'propertyName.usedByExtension', {
+    ...extension,
+    name,
+    suggestion: freeName(name, isTaken),
+  })
