@@ -39,6 +39,11 @@ test.each<[string, ShortProject, object]>([
     { kind: 'resolved', definitionPackage: { id: 'b' } },
   ],
   [
+    'a declaration that builds on those of all writers reads for them, though no writer knows all others',
+    { a, b: writer(['a'], 'bonus'), c: { on: ['a'], changes: { 'a.Item': { r: { price: 2 } } } } },
+    { kind: 'resolved', definitionPackage: { id: 'b' } },
+  ],
+  [
     'writers beside each other have no common reader',
     { a, b: writer(['a'], 'x'), c: writer(['a'], 'y') },
     { kind: 'noApex' },
@@ -58,11 +63,12 @@ test.each<[string, ShortProject, object]>([
   expect(resolveApexDefinition(project, compositionOf(project))).toMatchObject(definition)
 })
 
-test('a deployment without a common reader reads where the caller says', () => {
+test('a deployment without a common reader reads where the caller says, or as one of the writers does', () => {
   const project = buildProject({ a, b: writer(['a'], 'x'), c: writer(['a'], 'y') })
   const defaultSite = { pkg: requirePackage(project, id('a')).pkg, domainTypeId: ITEM.domainTypeId }
   const host = deployReadingHost({ project, composition: compositionOf(project), defaultSite })
-  expect(host).toEqual({ kind: 'readable', site: defaultSite })
+  expect(host).toMatchObject({ kind: 'readable', site: defaultSite })
+  expect(host.kind === 'readable' && host.others.map(({ pkg }) => pkg.id)).toEqual(['a', 'b', 'c'])
 })
 
 test('a value outside the view belongs to the package of the override, and names whose rows narrow the view', () => {

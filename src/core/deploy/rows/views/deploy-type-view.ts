@@ -59,16 +59,18 @@ export function resolveHostMappingTypeView(
     const context = { domainTypeName, packageName: host.apex.name, reason: host.failure }
     return hostMappingFailure({ code: 'hostMapping.viewUnreadable', context })
   }
-  const viewSite = host.site
-  const viewSnapshot = requireCompiledSnapshot(snapshotReader, viewSite.pkg, viewSite.domainTypeId)
-  const outsideView = composition.rows.flatMap(
-    outsideViewValuesOfRow({
-      project,
-      composition,
-      viewProperties: viewSnapshot.resolved.effectiveProperties.byId,
-      isWanted: masterDataPropertyReads(project, canonicalType, [pkg]),
-    }),
-  )
+  const isWanted = masterDataPropertyReads(project, canonicalType, [pkg])
+  const viewAt = (viewSite: DeclarationSite) => {
+    const viewSnapshot = requireCompiledSnapshot(snapshotReader, viewSite.pkg, viewSite.domainTypeId)
+    const viewProperties = viewSnapshot.resolved.effectiveProperties.byId
+    const outsideOf = outsideViewValuesOfRow({ project, composition, viewProperties, isWanted })
+    return { viewSite, viewSnapshot, outsideView: composition.rows.flatMap(outsideOf) }
+  }
+  const preferred = viewAt(host.site)
+  const isComplete = ({ outsideView }: typeof preferred): boolean => outsideView.length === 0
+  // Else a package that changes any cell would keep others from being sent, because it knows less than they do.
+  const other = isComplete(preferred) ? undefined : host.others.find((site) => isComplete(viewAt(site)))
+  const { viewSite, viewSnapshot, outsideView } = other === undefined ? preferred : viewAt(other)
   const [cause] = outsideView
   const outsideViewRefusal = cause && { cause, error: valueOutsideViewError(domainTypeName, cause, viewSite.pkg) }
   return Result.success({ canonicalType, composition, viewSite, viewSnapshot, outsideView, outsideViewRefusal })
