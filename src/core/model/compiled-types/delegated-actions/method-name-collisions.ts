@@ -7,9 +7,10 @@ export type MethodNameCollision =
   | { readonly kind: 'collidesWithBinderMember'; readonly memberName: string }
   | { readonly kind: 'duplicateInDomainType' }
 
-/** What the generated class of every type has, beside its properties and what C# gives to every class. */
-const BINDER_MEMBERS = [
+/** What the generated class of a type has, whatever its properties are, and what C# gives to every class. */
+export const GENERATED_CLASS_MEMBERS: ReadonlySet<string> = new Set([
   'AdoptSameRow',
+  'ApplyMasterItem',
   'CreateAsync',
   'CreateModel',
   'CreateScopedAsync',
@@ -19,35 +20,31 @@ const BINDER_MEMBERS = [
   'GetOwnedScopeHandle',
   'HasOwnedReference',
   'HasOwnedScope',
+  'Ignore',
   'Invalidate',
   'MountAsync',
+  'MountSurface',
+  'MutableModel',
   'OwnedScopeHandle',
+  'ReadActions',
+  'ReadRequestValue',
   'RegisterOwnedScope',
   'ScopeRow',
   'Subscribe',
   'ThrowIfDisposed',
   'ThrowIfDisposedForNavigation',
   '__scopeNavigationOwnerAlive',
+  '_changed',
   '_disposed',
   '_kvx',
   '_model',
+  '_mountSurface',
   '_mounted',
   '_ownedScopes',
   '_session',
   '_unsubscribers',
-]
-
-const OBJECT_MEMBERS = [
-  'Equals',
-  'Finalize',
-  'GetHashCode',
-  'GetType',
-  'MemberwiseClone',
-  'ReferenceEquals',
-  'ToString',
-]
-
-const FIXED_MEMBERS: ReadonlySet<string> = new Set([...BINDER_MEMBERS, ...OBJECT_MEMBERS])
+  ...['Equals', 'Finalize', 'GetHashCode', 'GetType', 'MemberwiseClone', 'ReferenceEquals', 'ToString'],
+])
 
 /** Tells the collisions of each action with the class of its type and with the type's other actions. */
 export function createMethodNameCheck(
@@ -58,7 +55,7 @@ export function createMethodNameCheck(
   const actionsByName = Map.groupBy(actions, ({ authored }) => authored.methodName)
   return ({ authored: { methodName } }) => {
     const collisions: MethodNameCollision[] = []
-    if (FIXED_MEMBERS.has(methodName) || propertyMembers.has(methodName)) {
+    if (GENERATED_CLASS_MEMBERS.has(methodName) || propertyMembers.has(methodName)) {
       collisions.push({ kind: 'collidesWithBinderMember', memberName: methodName })
     }
     const { length } = actionsByName.get(methodName) ?? []
