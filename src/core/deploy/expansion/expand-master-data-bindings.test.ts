@@ -54,6 +54,27 @@ test('each row fills the fields by its bindings, then by expressions over them a
   expect(expansion.hasUnplacedSourceRows).toBeUndefined()
 })
 
+test('a field of whole numbers gets the number for which an ID stands', () => {
+  const reads = clans(
+    {
+      name: 'Clan.id',
+      defaultMaximumMemberCount: 'Clan.id',
+      maximumMemberCount: expression('$defaultMaximumMemberCount + 1'),
+    },
+    { 7: {}, gold: {} },
+  )
+  expect(fieldsOf(expandResource(reads, 'Guilds'))).toMatchObject({
+    entries: [
+      ['7', { name: '7', defaultMaximumMemberCount: 7, maximumMemberCount: 8 }],
+      ['gold', { name: 'gold' }],
+    ],
+    warnings: [
+      { kind: 'propertyValueTypeMismatch', instanceId: 'gold', issue: { kind: 'idNotNumber' } },
+      { kind: 'expressionUnresolvedRef', instanceId: 'gold' },
+    ],
+  })
+})
+
 test('a fault that several rows share is told once, and expressions over it do not run', () => {
   const reads = clans({ metadata: 'Clan.title', name: expression('$metadata + "!"') }, { red: {}, blue: {} })
   expect(fieldsOf(expandResource(reads, 'Guilds'))).toMatchObject({

@@ -1,10 +1,11 @@
 import { resolveBindingSource } from '#core/deploy/reads/source-reads/binding-source-read.ts'
-import type { SourceReadResult } from '#core/deploy/reads/source-reads/source-read-context.ts'
+import type { SourceReadContext, SourceReadResult } from '#core/deploy/reads/source-reads/source-read-context.ts'
 import { bindingReadOutsideDeployView, type MissedRead } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
 import type { MasterDataProgramSlot } from '#core/model/resources/master-data/program-scopes.ts'
+import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import {
   type AuthoredMount,
   storedMasterModelBindingMount,
@@ -17,12 +18,14 @@ type ReadWarning = SourceReadResult['warnings'][number]
 
 const NO_PARENTS: ReadonlySet<never> = new Set()
 
+type ReadOptions = Pick<RowBindingContext, 'programRead'> & Pick<SourceReadContext, 'idField'>
+
 /** What a source gives for a row. A property that the rows are not sent with is told as such. */
 export function resolveExpansionSource(
   context: RowBindingContext,
   parameterName: string,
   source: BindingSource,
-  programRead = context.programRead,
+  { programRead = context.programRead, idField }: ReadOptions = {},
 ): SourceReadResult {
   const { expansion, row, parentInstanceOverrides } = context
   const { resource, scope, instanceView, instanceResolver } = expansion
@@ -35,6 +38,7 @@ export function resolveExpansionSource(
     instanceView,
     scope,
     parameterName,
+    idField,
     visitedParentResourceIds: NO_PARENTS,
     parentInstanceOverrides,
     instanceResolver,
@@ -63,9 +67,13 @@ export function resolveExpansionBinding(
   context: RowBindingContext,
   binding: DomainPropertyBinding,
   site: BindingSite,
+  idField?: IdNumberField,
 ): SourceReadResult {
   const slot = site === 'modelBindings' ? site : site.slot
-  const result = resolveExpansionSource(context, binding.parameterName, binding.source, { owner: binding, slot })
+  const result = resolveExpansionSource(context, binding.parameterName, binding.source, {
+    programRead: { owner: binding, slot },
+    idField,
+  })
   if (result.warnings.length === 0) return result
   return annotated(result, (warning) => {
     if (warning.kind !== 'sourcePathInvalid' || warning.issue.kind !== 'mountPathUnresolvable') return warning

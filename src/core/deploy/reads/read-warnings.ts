@@ -3,6 +3,7 @@ import type { InlineElementRow, InlineRowIssue } from '#core/model/instances/inl
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { AuthoredRowScope, MatchedRowScopeDirection } from '#core/model/resources/master-data/row-selection.ts'
+import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { ReferenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
@@ -71,6 +72,9 @@ export type ParentMatchReason = { readonly reason: 'childTypeUnresolved' | 'noRe
 /** The row may be another one than that of the resource: a parent's, or one that a reference leads to. */
 type OfReadCell = OfRow & { readonly readCell: ReferenceReadCell; readonly propertyId: PropertyId }
 
+/** The id of the row stands for no number that the field can hold. */
+export type IdNotNumber = { readonly kind: 'idNotNumber' } & IdNumberField
+
 /** A binding gets no value from a row, or a doubtful one. */
 export type SourceReadWarning =
   | (OfParameter & {
@@ -95,7 +99,7 @@ export type SourceReadWarning =
   | (OfReadCell & {
       readonly kind: 'propertyValueTypeMismatch'
       readonly propertyName: PropertyName
-      readonly issue: StoredValueIssue
+      readonly issue: StoredValueIssue | IdNotNumber
       /** For an element of a list value. */
       readonly elementIndex?: number
     })

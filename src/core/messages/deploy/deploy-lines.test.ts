@@ -320,6 +320,51 @@ test.each<[string, string, ShortPackage['masterData']]>([
   },
 )
 
+const TAKES_ID =
+  'takes the ID as a whole number. Enter a whole number as the ID, or choose another property for the field.'
+
+test.each<[string, object, string]>([
+  ['a field', { sortValue: 'Item.id' }, `Item › id: The field "sortValue" ${TAKES_ID} Rows: gold`],
+  [
+    'a field that reads them behind a reference',
+    {
+      sortValue: {
+        kind: 'domainProperty',
+        source: {
+          scopes: [],
+          terminal: {
+            kind: 'idRef',
+            refChain: [{ refPropertyId: 'prop_next', targetMountPath: { kind: 'local', typeId: 'dt_Item' } }],
+            propertyId: 'id',
+          },
+        },
+      },
+    },
+    `Item › id: The field "sortValue" ${TAKES_ID} Rows: gold`,
+  ],
+])('of IDs that fill %s as numbers only those are told that are none', (_, bindings, line) => {
+  const items = (...ids: readonly string[]): ShortPackage => ({
+    types: { Item: { properties: { next: 'ref Item' } } },
+    rows: { Item: Object.fromEntries(ids.map((id) => [id, { next: id }])) },
+    masterData: {
+      Goods: { model: 'inventory/Namespace', bindings: { name: 'static goods' } },
+      Bag: {
+        model: 'inventory/InventoryModel',
+        parent: 'Goods',
+        bindings: { name: 'static bag', initialCapacity: 'static 1', maxCapacity: 'static 1' },
+      },
+      Items: {
+        model: 'inventory/ItemModel',
+        parent: 'Bag',
+        mount: 'Item',
+        bindings: { name: 'Item.id', stackingLimit: 'static 1', allowMultipleStacks: 'static true', ...bindings },
+      },
+    },
+  })
+  expect(linesFor({ core: items('1', '2') })).toEqual([])
+  expect(linesFor({ core: items('1', 'gold', '3') })).toEqual([line])
+})
+
 test('a fault in an added package is mended from another one', () => {
   const core: ShortPackage = { ...guilds({ red: { ...whole, size: 'many' } }), from: 'npm' }
   const [line] = linesFor({ core, game: { on: ['core'] } })

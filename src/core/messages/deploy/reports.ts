@@ -6,6 +6,7 @@ import { wordSource } from '#core/messages/bindings/sources.ts'
 import { wordLocalizedText, wordRequest, wordStaticValue } from '#core/messages/bindings/values.ts'
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { wordCause } from '#core/messages/rows/cells.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
 import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
@@ -50,10 +51,12 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     report.reason === 'valueMissing' && report.propertyName === undefined
       ? wordSource({ kind: 'propertyMissing' }, names)
       : wordPropertyRead(report, names),
-  propertyValueTypeMismatch: ({ issue }, names) =>
-    issue.kind === 'localizedString'
+  propertyValueTypeMismatch({ issue }, names) {
+    if (issue.kind === 'idNotNumber') return wordCause({ ...issue, rowPackageEditable: true }, names)
+    return issue.kind === 'localizedString'
       ? wordLocalizedText(issue.issue, names)
-      : wordStaticValue(StaticValueIssue.propertyValueDetail(issue), names),
+      : wordStaticValue(StaticValueIssue.propertyValueDetail(issue), names)
+  },
   refTargetNotFound: wordReferenceRead,
   parentResourceNotFound: wordParentRead,
   circularParentReference: ['addElsewhere'],

@@ -40,6 +40,7 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   assetValueUnwritable: ['enterOtherValue'],
   inlineTypeUnresolved: ['restoreType'],
   valueOutOfRange: ['enterOtherValue', ({ bound, limit }) => ({ context: bound, limit })],
+  idNotNumber: ['useNumberAsId', ({ holder, fieldPath }, names) => ({ field: names.field(holder, fieldPath) })],
   disputedValue: ['agreeOnValue', (cause, names) => ({ packages: givenValues(cause, names) })],
   transformArgumentEmpty: [
     'enterValue',

@@ -5,6 +5,7 @@ import type { AuthoredValueRowKey } from '#core/model/instances/instance-records
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { InstanceTypeDefinition } from '#core/model/project/types/closure-lookups.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { InstanceIdentityRepair } from '#core/rows/identity/findings/repair-steps.ts'
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
@@ -146,6 +147,8 @@ type DemandFields = {
     readonly limit: NumericBoundary
     readonly value: number
   }
+  /** The id of the row stands for no number that the field can hold. */
+  readonly idNotNumber: RowPackage & IdNumberField
   /** The request of an action that the row stores does not fit the action. */
   readonly storedActionInvalid: RowPackage & { readonly issue: ActionRequestIssue }
   /** Packages that do not know each other give one row different values. */

@@ -110,6 +110,7 @@ const OTHERS: Readonly<Record<Exclude<InstanceCellCauseKind, `${string}ompositeK
   assetValueUnwritable: true,
   inlineTypeUnresolved: true,
   valueOutOfRange: true,
+  idNotNumber: true,
   storedActionInvalid: true,
   disputedValue: true,
   transformArgumentEmpty: true,

@@ -7,7 +7,8 @@ import type { DomainTypeInstanceId, InlineElementId, PackageId, PropertyId } fro
 /** A row as it is sent, or an element of a list in one, which may have no id. */
 export type SentRow = ReadableRow & { readonly id?: DomainTypeInstanceId | InlineElementId | undefined }
 
-type DemandKind = 'valueOutOfRange' | 'transformArgumentEmpty' | 'catalogRequired' | 'catalogRequiredUnbound'
+type DemandKind =
+  'valueOutOfRange' | 'idNotNumber' | 'transformArgumentEmpty' | 'catalogRequired' | 'catalogRequiredUnbound'
 
 type WithoutRowPackage<Cause> = Cause extends unknown ? Omit<Cause, 'rowPackageEditable'> : never
 

@@ -58,7 +58,8 @@ function told(project: Project, packageId = 'game'): readonly string[] {
       const steps = (element?.path ?? []).map(({ listPropertyName, index }) => `${listPropertyName}.${index}`)
       const place = steps.length === 0 ? propertyName : steps.join('.')
       const fields = 'fieldName' in cause ? [...(cause.path ?? []), cause.fieldName] : []
-      const field = 'argumentName' in cause ? cause.argumentName : fields.join('.')
+      const field =
+        'argumentName' in cause ? cause.argumentName : 'fieldPath' in cause ? cause.fieldPath : fields.join('.')
       return [place, cause.kind, field, tier].filter((word) => word !== '').join(' ')
     },
   )
@@ -144,6 +145,17 @@ test.each<[string, ShortPackage['masterData'], object, readonly string[]]>([
     }),
     {},
     ['price catalogRequired withdrawCount error'],
+  ],
+  [
+    'an ID that is no number, for fields of the model and of a request',
+    sent('exchange/RateModel', {
+      bindings: { name: 'Cap.id', timingType: 'static await', lockTime: 'Cap.id' },
+      groups: {
+        consumeActions: { action: 'KvxMoney2:WithdrawByUserId', request: { withdrawCount: 'Cap.id' } },
+      },
+    }),
+    {},
+    ['id idNotNumber lockTime error', 'id idNotNumber withdrawCount error'],
   ],
   [
     'elements without what their resource needs',

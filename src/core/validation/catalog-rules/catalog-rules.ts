@@ -6,6 +6,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { CatalogFinding, SentRow } from './catalog-findings.ts'
+import { idsWithoutNumber } from './id-fields.ts'
 import { type BoundedProperty, boundedPropertiesOf, numbersOutOfRange } from './numeric-ranges.ts'
 import {
   emptyRequiredFields,
@@ -72,7 +73,8 @@ export function catalogRulesOf(scope: CatalogRuleScope): CatalogRules | undefine
           mayLackFields: mayLackFields(fixedFieldsOf(sending), properties),
         }
         const { arguments: needed, bounded, children } = demanding
-        return demanding.mayLackFields || needed.length + bounded.length + children.length > 0 ? [demanding] : []
+        const demandCount = needed.length + bounded.length + children.length + sending.idFields.length
+        return demanding.mayLackFields || demandCount > 0 ? [demanding] : []
       })
       const overlayArguments = (index.overlayArguments.get(key) ?? []).filter(canBeEmpty)
       if (resources.length + overlayArguments.length === 0) return null
@@ -108,7 +110,7 @@ function mayLackFields({ level: { model, fields }, missing, objects }: KnownFiel
 
 const SOUND: readonly CatalogFinding[] = []
 
-/** What a row breaks as it is sent: ranges, then arguments, then required fields of each resource. */
+/** What a row breaks as it is sent: ranges, ids, arguments, then required fields of each resource. */
 export function collectCatalogRuleErrors(rules: CatalogRules, row: SentRow): readonly CatalogFinding[] {
   const { properties, resources, overlayArguments } = rules
   const reading = { row, properties }
@@ -119,6 +121,7 @@ export function collectCatalogRuleErrors(rules: CatalogRules, row: SentRow): rea
       fieldName === undefined || known.evaluation.fieldVisibility(fieldName) !== 'hidden'
     return [
       ...numbersOutOfRange(bounded.filter(isShown), row, properties, sending.package.packageId),
+      ...idsWithoutNumber(sending.idFields.filter(isShown), row, properties, sending.package.packageId),
       ...emptyArguments(demanding.arguments.filter(isShown), row, properties),
       ...(mayLack ? emptyRequiredFields(sending, known, reading) : SOUND),
       ...unsentChildFields(children, known, reading),

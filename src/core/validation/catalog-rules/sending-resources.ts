@@ -13,6 +13,7 @@ import type { FieldSource, ResourceFields } from '#core/transforms/resource-fact
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedComputeWeakChain, entryOf, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { type IdField, idFieldsOf } from './id-fields.ts'
 import { type RequiredArgument, requiredArgumentsOf, requiredOverlayArguments } from './transform-arguments.ts'
 
 /** A master data resource whose rows are sent, with where its fields get their values from. */
@@ -24,6 +25,7 @@ export type SendingResource = {
   /** Rows for which its program gives no action are left out. */
   readonly omitsRowsWithoutAction: boolean
   readonly arguments: readonly RequiredArgument[]
+  readonly idFields: readonly IdField[]
   /** Absent right below a namespace. */
   readonly holder?: RowHolder
 }
@@ -94,6 +96,7 @@ function sendingResourcesOf(
       fields: withoutEmptyElements(sources.fields, child, catalog),
       omitsRowsWithoutAction: isTransactionActionModelRef(location.service, location.modelName),
       arguments: requiredArgumentsOf(resource, sources, bound, catalog),
+      idFields: idFieldsOf(resource, sources, catalog),
       ...(holding && {
         holder: {
           parent: holding[1],

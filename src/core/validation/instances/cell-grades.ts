@@ -43,6 +43,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   assetValueUnwritable: 'reader',
   inlineTypeUnresolved: 'elsewhere',
   valueOutOfRange: 'reader',
+  idNotNumber: 'reader',
   disputedValue: 'elsewhere',
   transformArgumentEmpty: 'reader',
   catalogRequired: 'reader',

@@ -1,10 +1,11 @@
 import { deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
-import type { PropertyReadReason, SourceReadWarning } from '#core/deploy/reads/read-warnings.ts'
+import type { IdNotNumber, PropertyReadReason, SourceReadWarning } from '#core/deploy/reads/read-warnings.ts'
 import type { DirectTerminal } from '#core/model/bindings/binding-source.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
+import { numberOfId } from '#core/rows/binding-analysis/id-numbers.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { referenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { RowCriteria } from '#core/rows/identity/instance-view.ts'
@@ -12,7 +13,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
-import { PropertyValue } from '#core/values/types/property-value.ts'
+import { PropertyValue, type StoredValueIssue } from '#core/values/types/property-value.ts'
 import { refTargetOf, sentPropertyValue, sentRefValueWarnings } from './sent-reference-warnings.ts'
 import {
   NOTHING_READ,
@@ -67,7 +68,7 @@ export function readPropertyValue(
   // A blank text or an empty list can be meant, where none is required.
   const isNothing = isUnset && (property.type.kind === 'ref' || PropertyType.isAction(property.type))
   if (value === undefined || value === null || isNothing) return NOTHING_READ
-  if (propertyId === RESERVED_ID) return { value, warnings: [] }
+  if (propertyId === RESERVED_ID) return readId(value, property, context)
   const ofType = valueTypeWarnings(property, value, context)
   const reference = refTargetOf(context, property)
   if (reference === undefined) return { value, warnings: ofType }
@@ -76,6 +77,16 @@ export function readPropertyValue(
     value: sentPropertyValue(value, propertyId, reference, context),
     warnings: ofType.length === 0 ? ofReferences : [...ofType, ...ofReferences],
   }
+}
+
+/** Fields of whole numbers take the number for which the id stands. */
+function readId(value: StaticValue, property: DomainTypeProperty, context: SourceReadContext): SourceReadResult {
+  const { idField } = context
+  if (idField === undefined || typeof value !== 'string') return { value, warnings: [] }
+  const number = numberOfId(value, idField.type)
+  return number === undefined
+    ? unreadBecause(valueMismatch(property, { issue: { kind: 'idNotNumber', ...idField } }, context))
+    : { value: number, warnings: [] }
 }
 
 export const propertyNotFound = (
@@ -99,24 +110,32 @@ const NO_WARNINGS: readonly SourceReadWarning[] = []
 
 /** Elements are checked member by member, where they are read. */
 export function valueTypeWarnings(
-  { id: propertyId, name: propertyName, type }: DomainTypeProperty,
+  property: DomainTypeProperty,
   value: StaticValue,
-  { instance, parameterName, cells }: Pick<SourceReadContext, 'instance' | 'parameterName' | 'cells'>,
+  context: CellContext,
 ): readonly SourceReadWarning[] {
+  const { type } = property
   if (PropertyType.isInlineElementList(type)) return []
   const issues = PropertyValue.findStoredValueIssues(sentTypeOf(type), value)
-  if (issues.length === 0) return NO_WARNINGS
-  return issues.map(({ issue, index }) => ({
-    kind: 'propertyValueTypeMismatch',
-    instanceId: instance.id,
-    parameterName,
-    readCell: referenceReadCell(cells?.cellProvenance, propertyId, index),
-    propertyId,
-    propertyName,
-    issue,
-    ...(index === undefined ? {} : { elementIndex: index }),
-  }))
+  return issues.length === 0 ? NO_WARNINGS : issues.map((found) => valueMismatch(property, found, context))
 }
+
+type CellContext = Pick<SourceReadContext, 'instance' | 'parameterName' | 'cells'>
+
+const valueMismatch = (
+  { id: propertyId, name: propertyName }: DomainTypeProperty,
+  { issue, index }: { readonly issue: StoredValueIssue | IdNotNumber; readonly index?: number },
+  { instance, parameterName, cells }: CellContext,
+): SourceReadWarning => ({
+  kind: 'propertyValueTypeMismatch',
+  instanceId: instance.id,
+  parameterName,
+  readCell: referenceReadCell(cells?.cellProvenance, propertyId, index),
+  propertyId,
+  propertyName,
+  issue,
+  ...(index === undefined ? {} : { elementIndex: index }),
+})
 
 /** A reference is sent as the id that it holds. */
 function sentTypeOf(type: PropertyType): PropertyType {

@@ -5,6 +5,7 @@ import type { PackageReadScope } from '#core/model/compiled-types/package-read-s
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import type { MissingTerminal } from '#core/rows/binding-analysis/sources/source-property.ts'
 import type { RowOrigin, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { InstanceView } from '#core/rows/identity/instance-view.ts'
@@ -27,6 +28,8 @@ export type SourceReadContext = {
   readonly instanceView?: InstanceView | undefined
   readonly scope: PackageReadScope
   readonly parameterName: string
+  /** The parameter takes the id of a row as a number. */
+  readonly idField?: IdNumberField | undefined
   /** Empty when a read begins. */
   readonly visitedParentResourceIds: ReadonlySet<MasterDataResourceId>
   readonly parentInstanceOverrides?: ParentInstanceOverrides | undefined

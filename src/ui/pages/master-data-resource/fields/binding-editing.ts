@@ -1,14 +1,16 @@
 import { createContext, useMemo } from 'react'
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
 import { type NamedEntry, namingProperty } from '#core/editing/bindings/sent-names.ts'
 import { rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
 import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
 import { sourceText } from '#core/messages/labels/property-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
@@ -21,6 +23,7 @@ import { aggregationVocabularyOf } from '#core/transforms/binding-checks/documen
 import { BindingExpression } from '#core/values/expressions/binding-expression.ts'
 import type { ExpressionText } from '#core/values/expressions/call-arguments.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
@@ -41,8 +44,8 @@ export type RowProperties = {
   readonly labelOf: (source: BindingSource) => string
   /** Of these, the one that holds what resources of the model are called. */
   readonly namingOf: (named: NamedEntry, choices: readonly BindableProperty[]) => BindableProperty | undefined
-  /** The ids of the rows, as the project has them now. */
-  readonly idsIn: (project: Project) => readonly string[]
+  /** The ids of rows that can be read, as the project has them now. */
+  readonly idsAt: (mountPath: MountPath, project: Project) => readonly string[]
   /** For a list to choose from, in the same order. */
   readonly optionsOf: (properties: readonly BindableProperty[]) => readonly SearchableOption[]
   /** The formula with names. */
@@ -75,7 +78,7 @@ export const BindingEditingContext = createContext<BindingEditing>({
     offered: () => [],
     labelOf: () => '',
     namingOf: () => undefined,
-    idsIn: () => [],
+    idsAt: () => [],
     optionsOf: () => [],
     formulaText: () => '',
   },
@@ -90,21 +93,26 @@ export function useRowProperties(resource: MasterDataResource): RowProperties {
   const catalog = useCatalogStore((state) => state.catalog)
   const { ownMountPath, parent } = resource
   // biome-ignore lint/correctness/useExhaustiveDependencies: neither rows nor bindings have a say in it
-  return useMemo(() => {
-    const bound = requirePackageRevision(project, pkg)
-    const labeler = CatalogResourceDisplayLabeler.of(bound, catalog, t)
-    return {
-      hasRows: bound.resolveEffectiveMountPath(resource) !== undefined,
-      choicesFor: (field) => propertyChoices(field, { resource, bound }),
-      offered: () => collectOfferedProperties(resource, bound),
-      labelOf: (source) => sourceText(source, { resource, bound }, t),
-      namingOf: (named, choices) => namingProperty({ ...named, catalog }, choices, { resource, bound }),
-      idsIn(present) {
-        const mountPath = bound.resolveEffectiveMountPath(resource)
-        return (mountPath && rowIdsAt(requirePackage(present, pkg.id), mountPath)) ?? []
-      },
-      optionsOf: (properties) => DomainPropertyDropdownModel.build(properties, { resource, bound }, { labeler, t }),
-      formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
-    }
-  }, [t, project.structure, pkg.id, catalog, ownMountPath, parent])
+  return useMemo(
+    () => rowPropertiesOf({ resource, bound: requirePackageRevision(project, pkg) }, { catalog, t }),
+    [t, project.structure, pkg.id, catalog, ownMountPath, parent],
+  )
+}
+
+export function rowPropertiesOf(
+  reader: { readonly resource: MasterDataResource; readonly bound: ProjectPackage },
+  { catalog, t }: { readonly catalog: Catalog; readonly t: Translate },
+): RowProperties {
+  const { resource, bound } = reader
+  const labeler = CatalogResourceDisplayLabeler.of(bound, catalog, t)
+  return {
+    hasRows: bound.resolveEffectiveMountPath(resource) !== undefined,
+    choicesFor: (field) => propertyChoices(field, reader),
+    offered: () => collectOfferedProperties(resource, bound),
+    labelOf: (source) => sourceText(source, reader, t),
+    namingOf: (named, choices) => namingProperty({ ...named, catalog }, choices, reader),
+    idsAt: (mountPath, present) => rowIdsAt(requirePackage(present, bound.pkg.id), mountPath) ?? [],
+    optionsOf: (properties) => DomainPropertyDropdownModel.build(properties, reader, { labeler, t }),
+    formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
+  }
 }

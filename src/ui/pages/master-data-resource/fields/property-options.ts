@@ -1,8 +1,10 @@
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { numberOfId } from '#core/rows/binding-analysis/id-numbers.ts'
 import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
@@ -28,6 +30,11 @@ export function sensibleChoices(
   return choices.filter(({ propertyName, isId }) => !isId && name?.startsWith(propertyName.toLowerCase()))
 }
 
+function areNumbers(ids: readonly string[], type: CatalogSchemaType): boolean {
+  const primitiveType = type.kind === 'primitive' ? type.primitiveType : 'string'
+  return PrimitiveType.isInteger(primitiveType) && ids.every((id) => numberOfId(id, primitiveType) !== undefined)
+}
+
 /** The list for a field. Where it takes a number, it also says why a property that holds text is not among them. */
 export function propertyOptions(
   field: FilledField,
@@ -47,11 +54,11 @@ export function propertyOptions(
     )
   const numbers = choices.filter(({ isId }) => !isId)
   const ids = choices.filter(({ isId }) => isId)
-  const hasTextIds = rows.idsIn(project).some((id) => !/^\d+$/.test(id))
-  const ownIds = hasTextIds ? ids.filter(({ refDisplayPath }) => refDisplayPath.length === 0) : []
   const refusals = new Map([
     ...texts.map(({ identityKey }) => [identityKey, 'holdsText'] as const),
-    ...ownIds.map(({ identityKey }) => [identityKey, 'idIsText'] as const),
+    ...ids
+      .filter(({ source }) => !areNumbers(rows.idsAt(BindingSource.getMountPath(source), project), field.type))
+      .map(({ identityKey }) => [identityKey, 'idIsText'] as const),
   ])
   return rows.optionsOf([...numbers, ...texts, ...ids]).map((option) => {
     const refusal = refusals.get(option.value)
