@@ -1,4 +1,4 @@
-import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { type EzPropertyPathIssue, resolveEzPropertyPath } from '#core/catalog/bind/ez-property-path.ts'
 import type { SchemaMode } from '#core/catalog/schema/schema-resolution.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
@@ -10,16 +10,19 @@ import {
   ResourceBindingWrite,
   type WriteLocation,
 } from '#core/rows/binding-access/access-records.ts'
+import { type DescribedModel, judgeWithLoader, type LoaderModel } from '#core/rows/binding-access/loader-model.ts'
 import {
-  type DescribedModel,
-  ezRefuses,
-  judgeWithLoader,
-  type LoaderModel,
-} from '#core/rows/binding-access/loader-model.ts'
-import { resolveCatalogPropertyType } from '#core/rows/binding-analysis/catalog-field-type.ts'
+  type ResolvedCatalogField,
+  resolveCatalogPropertyType,
+} from '#core/rows/binding-analysis/catalog-field-type.ts'
 import { mountScopeShapeOf } from '#core/rows/binding-analysis/sources/mount-shape.ts'
-import { FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
+import {
+  type BindingConversion,
+  type BindingTypeGrade,
+  FIELD_DIRECTIONS,
+} from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingAt } from '#core/rows/binding-analysis/type-grading.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { type RowAssignment, resolveBindingSourceRowAssignment } from './row-assignment.ts'
@@ -52,7 +55,7 @@ export function fieldAssignmentWrite(
   const verdict = judgeWithLoader(
     property !== undefined && isAssignable(property),
     loader,
-    (described) => property === undefined || !isReadBack(described, parameterName, property, mode),
+    (described) => property === undefined || fieldReadBack(described, parameterName, property, mode).kind !== 'read',
   )
   const propertyId = assignedId ?? BindingSource.getPropertyId(source)
   return ResourceBindingWrite.writeOf({ writer, location, propertyId }, verdict, site)
@@ -68,22 +71,35 @@ function assignedPropertyId(assignment: RowAssignment): PropertyId | undefined {
 export const isAssignable = ({ id, type }: DomainTypeProperty): boolean =>
   id !== RESERVED_ID && !(type.kind === 'list' && ['inline', 'inlineElement'].includes(type.elementType.kind))
 
-/** Keys are sent to find a record, never read back from it. */
-function isReadBack(
-  described: DescribedModel,
+/** What becomes of a field whose value a binding took from a property. */
+export type FieldReadBack =
+  | {
+      readonly kind: 'read'
+      /** From the loaded record on. */
+      readonly path: readonly KvxPropertyName[]
+      readonly field: ResolvedCatalogField
+      readonly conversion: BindingConversion
+    }
+  /** Keys are sent to find a record, never read back from it. */
+  | { readonly kind: 'key' }
+  | { readonly kind: 'notInRecord'; readonly issue: EzPropertyPathIssue }
+  | { readonly kind: 'notInCatalog' }
+  | { readonly kind: 'typeDiffers'; readonly field: ResolvedCatalogField; readonly grade: BindingTypeGrade }
+
+export function fieldReadBack(
+  { model, catalog }: Pick<DescribedModel, 'model' | 'catalog'>,
   parameterPath: BindingParameterPath,
   { type: propertyType }: DomainTypeProperty,
   mode: SchemaMode,
-): boolean {
-  const { model, catalog } = described
-  if (isKeyField(model, parameterPath) || ezRefuses(described, parameterPath)) {
-    return false
-  }
+): FieldReadBack {
+  if (model.keyChain.fieldNames.some((name) => name === String(parameterPath))) return { kind: 'key' }
+  const path = resolveEzPropertyPath(model, parameterPath, catalog)
+  if (path.kind === 'failure') return { kind: 'notInRecord', issue: path.error }
   const field = resolveCatalogPropertyType({ catalog, model, mode, parameterPath })
-  if (field.kind === 'failure') return false
+  if (field.kind === 'failure') return { kind: 'notInCatalog' }
   const flow = { direction: FIELD_DIRECTIONS[mode] }
-  return gradeCatalogBindingAt({ ...field.value, propertyType, flow }).kind === 'usable'
+  const grade = gradeCatalogBindingAt({ ...field.value, propertyType, flow })
+  return grade.kind === 'usable'
+    ? { kind: 'read', path: path.value, field: field.value, conversion: grade.conversion }
+    : { kind: 'typeDiffers', field: field.value, grade }
 }
-
-const isKeyField = ({ keyChain }: ModelCatalog, parameterPath: string): boolean =>
-  keyChain.fieldNames.some((name) => name === parameterPath)
