@@ -223,3 +223,17 @@ test.each<[string, ShortProject, Edit, readonly [string, string]]>([
   expect(sent.join()).toContain(from)
   expect(sentBy(edit(before))).toEqual(sent.map((yaml) => yaml.replaceAll(from, to)))
 })
+
+test('conditions and prices name a row by the id that an extension gives it', () => {
+  const words = { gold: { word: 'au' }, iron: { word: 'fe' } }
+  const game = { ...base, rows: { ...base.rows, Kind: words } }
+  const event = { on: ['base'], overlays: { Kind: { of: 'base.Kind', key: ['word'] } } }
+  const expected = sentBy(buildProject({ base: game }))
+    .join()
+    .replaceAll('gold', 'au')
+  expect(sentBy(buildProject({ base: game, event }))[0]).toBe(expected)
+  // A script may write either id.
+  const sword = { kind: 'au', note: 'soft', weight: 9 }
+  const written = { ...game, rows: { ...game.rows, Item: { ...base.rows?.['Item'], sword } } }
+  expect(sentBy(buildProject({ base: written, event }))[0]).toBe(expected)
+})

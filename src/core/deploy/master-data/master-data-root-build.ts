@@ -5,10 +5,10 @@ import { prepareMasterDataBuildGraph } from '#core/deploy/master-data/graph/buil
 import { type MasterDataRoot, prepareMasterDataBuildInputs } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { type ExplainedResult, explainedBy } from '#core/deploy/master-data/namespaces/build-refusals.ts'
 import type { RefusedRootBuild } from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
+import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -28,7 +28,7 @@ const rootBuilds = new WeakChainCache<ExplainedResult<RootBuild>>()
 /** The same object as long as neither types and resources change nor the rows that the master data can be made from. */
 export const masterDataRootBuild = (root: MasterDataRoot): ExplainedResult<RootBuild> => {
   const { catalog, rootResourceId } = root
-  const bound = requirePackageRevision(root.project, root.pkg)
+  const bound = sentRevision(root.project, root.pkg)
   const { project, pkg } = bound
   const inputs = [project.structure, catalog, rowsReachedByMasterData(bound)]
   return cachedComputeWeakChain(rootBuilds, inputs, `${pkg.id}/${rootResourceId}`, () => {

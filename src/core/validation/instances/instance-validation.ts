@@ -1,6 +1,7 @@
+import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import type { OverlayBucket } from '#core/model/instances/instance-collections.ts'
 import { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
-import { type ProjectPackage, requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
@@ -67,7 +68,7 @@ type Judgement = {
 }
 
 function judgementOf(written: WrittenRows): Judgement | RowsValidation {
-  const bound = requirePackageRevision(written.project, written.pkg)
+  const bound = sentRevision(written.project, written.pkg)
   const { project, pkg } = bound
   const { type, catalog } = written
   const view = writerViewsOf(project, type).resolutionOf(pkg.id)

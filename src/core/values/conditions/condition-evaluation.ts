@@ -2,7 +2,7 @@ import { mapIfChanged, withMembers } from '#core/values/collections/collection.t
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { stronglyConnectedComponents } from '#core/values/collections/strongly-connected-components.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import type { Requirement } from './requirement.ts'
 import type { EqualityCondition, PropertyCondition, RequirementCondition } from './requirement-condition.ts'
 
@@ -145,7 +145,7 @@ function renamedIn(condition: RequirementCondition, names: ReadonlyMap<string, s
 
 type ComparedValue = EqualityCondition['value']
 
-/** The requirement with other values in the place of those with which its condition compares properties. */
+/** The requirement with other values in the place of those with which its condition compares properties. A list means any of its values. */
 export function withComparedValues(
   requirement: Requirement,
   map: (value: ComparedValue, propertyName: string) => StaticValue,
@@ -154,7 +154,6 @@ export function withComparedValues(
   return withMembers(requirement, { condition: comparedIn(requirement.condition, map) })
 }
 
-/** Where a value is no longer one that can be compared, the former one stays. */
 function comparedIn(
   condition: RequirementCondition,
   map: (value: ComparedValue, propertyName: string) => StaticValue,
@@ -170,8 +169,12 @@ function comparedIn(
       return condition
     case 'eq':
     case 'neq': {
-      const value = map(condition.value, condition.propertyName)
-      return value === null || typeof value === 'object' ? condition : withMembers(condition, { value })
+      const mapped = map(condition.value, condition.propertyName)
+      const values = (isStaticList(mapped) ? mapped : [mapped]).filter(isComparable)
+      const [value = condition.value] = values
+      if (values.length <= 1) return withMembers(condition, { value })
+      const children = values.map((one) => ({ ...condition, value: one }))
+      return { kind: condition.kind === 'eq' ? 'or' : 'and', children }
     }
     case 'gt':
     case 'gte':
@@ -184,6 +187,8 @@ function comparedIn(
       return assertNever(condition)
   }
 }
+
+const isComparable = (value: StaticValue): value is ComparedValue => value !== null && typeof value !== 'object'
 
 const orders = new WeakMap<readonly ConditionedProperty[], ReturnType<typeof conditionOrder>>()
 

@@ -1,15 +1,16 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { buildScopeOf } from '#core/deploy/master-data/graph/build-inputs.ts'
+import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -44,9 +45,14 @@ const NAME_PARAMETER = BindingParameterPath.trusted(NAME_FIELD)
 /** What becomes of the root resources of a package, each of which stands for a namespace of its service. */
 export const NamespaceDeployProperties = {
   /** The same object as long as neither types and resources change nor the rows that the package reads. */
-  forPackageRoot({ catalog, ...ofPackage }: OfPackage, root: MasterDataResource): ExplainedResult<NamespaceDeployment> {
-    const bound = requirePackageRevision(ofPackage.project, ofPackage.pkg)
+  forPackageRoot(
+    { catalog, ...ofPackage }: OfPackage,
+    { id }: Pick<MasterDataResource, 'id'>,
+  ): ExplainedResult<NamespaceDeployment> {
+    const bound = sentRevision(ofPackage.project, ofPackage.pkg)
     const { project, pkg } = bound
+    const root =
+      pkg.masterDataResources.get(id) ?? invariantViolation('Invariant violation: the package holds the root')
     const inputs = [project.structure, catalog, root, rowsReachedByMasterData(bound)]
     return cachedComputeWeakChain(packageRootDeployments, inputs, pkg.id, () => {
       const resolver = deployInstanceResolverFor(pkg, project)
@@ -83,8 +89,9 @@ export const NamespaceDeployProperties = {
   /** For a resource that is created below a namespace and is no master data. */
   forStaticChild(
     resource: MasterDataResource,
-    { project, catalog, pkg }: OfPackage,
+    { catalog, ...ofPackage }: OfPackage,
   ): Result<NamespaceProperties, NamespaceRefusal> | UnreadableRows {
+    const { project, pkg } = sentRevision(ofPackage.project, ofPackage.pkg)
     const resolver = deployInstanceResolverFor(pkg, project)
     if (resolver.kind === 'failure') return resolver
     return staticPropertiesOf(resource, {

@@ -1,3 +1,4 @@
+import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { type HostRows, ownRows } from '#core/deploy/rows/host-rows.ts'
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import { type DomainTypeReadView, projectReadView } from '#core/editing/domain-type/views/read-view.ts'
@@ -8,7 +9,10 @@ import {
   type MasterDataGridDeclaration,
   resolveMasterDataGridDeclaration,
 } from '#core/editing/master-index/grid-declaration.ts'
+import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { canonicalIdentityOf } from '#core/model/project/types/canonical-identity.ts'
+import type { PackageDeclaration } from '#core/model/project/types/closure-lookups.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
@@ -33,6 +37,8 @@ export type GridEditingContext = {
       readonly kind: 'resolved'
       readonly view: DomainTypeReadView
       readonly type: PackageTypeKey
+      /** As conditions read the rows. */
+      readonly readProperties: EffectiveProperties
       readonly hostRows?: HostRows
       /** Why there are no rows. */
       readonly unresolvedRows?: UnresolvedRowsReason
@@ -64,7 +70,7 @@ export function resolveGridEditingContext(request: GridDeclarationRequest): Grid
       transformReplacedPropertyIds: NO_PROPERTIES,
     }
   }
-  const { type, snapshot, hostRows: composed } = found
+  const { type, snapshot, declaration, hostRows: composed } = found
   const hostRows = composed?.kind === 'composed' ? composed.composition : undefined
   const rows = composed === undefined ? ownRows(editPkg, type) : (hostRows?.entries ?? new Map())
   const { singleEntry } = canonicalIdentityOf(project.structure, type)
@@ -73,6 +79,7 @@ export function resolveGridEditingContext(request: GridDeclarationRequest): Grid
     definition,
     view: projectReadView(snapshot),
     type,
+    readProperties: readPropertiesOf(project, declaration) ?? snapshot.resolved.effectiveProperties,
     rows,
     isEditable: editPkg.isEditable && composed?.kind !== 'unresolved',
     isSingleEntryFull: singleEntry.kind === 'singleEntry' && rows.size > 0,
@@ -82,4 +89,10 @@ export function resolveGridEditingContext(request: GridDeclarationRequest): Grid
     ...(hostRows && { hostRows }),
     ...(composed?.kind === 'unresolved' && { unresolvedRows: composed.reason }),
   }
+}
+
+function readPropertiesOf(project: Project, declaration: PackageDeclaration): EffectiveProperties | undefined {
+  const sent = sentRevision(project, declaration.pkg)
+  const resolution = sent.project.typeIndex.resolvedTypeInPackage(sent.pkg, declaration.domainType.id)
+  return resolution?.resolved.effectiveProperties
 }

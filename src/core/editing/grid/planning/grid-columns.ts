@@ -1,20 +1,28 @@
 import type { ColumnLock, GridColumn } from '#core/editing/grid/grid-payload.ts'
 import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { ResolvedGridContext } from './editing-context.ts'
 
-type ColumnContext = Pick<ResolvedGridContext, 'view' | 'isEditable' | 'transformReplacedPropertyIds'>
+type ColumnContext = Pick<
+  ResolvedGridContext,
+  'view' | 'readProperties' | 'isEditable' | 'transformReplacedPropertyIds'
+>
 
 /** The id, then the properties that are written on rows, in the order of the type. */
 export function gridColumnsOf({
   view,
+  readProperties,
   isEditable,
   transformReplacedPropertyIds,
 }: ColumnContext): readonly [GridColumn, ...GridColumn[]] {
   const { ordered } = view.effectiveProperties
-  const conditionOf = PropertyIdCondition.forLevel(ordered)
+  const conditionFor = PropertyIdCondition.forLevel(readProperties.ordered)
+  const conditionOf = (id: PropertyId) => {
+    const requirement = readProperties.byId.get(id)?.requirement
+    return requirement?.kind === 'conditional' && { condition: conditionFor(requirement.condition) }
+  }
   const lockedBy = (lock: ColumnLock | undefined) => {
     const reason = isEditable ? lock : 'packageReadOnly'
     return reason && { lock: reason }
@@ -37,7 +45,7 @@ export function gridColumnsOf({
           propertyType: type,
           requirement,
           ...lockedBy(transformReplacedPropertyIds.has(id) ? 'replacedByTransform' : undefined),
-          ...(requirement.kind === 'conditional' && { condition: conditionOf(requirement.condition) }),
+          ...conditionOf(id),
         }),
       ),
   ]

@@ -13,7 +13,7 @@ import { referenceOptions } from './ref-options.ts'
 
 /** The columns of a table; the same objects until its type, its package or the language changes. */
 export function useMasterColumns(
-  { view, isEditable, transformReplacedPropertyIds }: ResolvedGridContext,
+  { view, readProperties, isEditable, transformReplacedPropertyIds }: ResolvedGridContext,
   packageId: PackageId,
   reader: CellReader,
 ): readonly MasterColumn[] {
@@ -24,7 +24,7 @@ export function useMasterColumns(
       view.heldProperties.map(({ property, declaration }) => [property.id, declaration.packageId]),
     )
     return buildGridColumns({
-      properties: gridColumnsOf({ view, isEditable, transformReplacedPropertyIds }),
+      properties: gridColumnsOf({ view, readProperties, isEditable, transformReplacedPropertyIds }),
       reader,
       wordFinding: (source) =>
         findingLine({ family: 'cell', subject: { kind: 'domainType', packageId, domainTypeId: view.id }, source }),
@@ -37,7 +37,7 @@ export function useMasterColumns(
       },
       authoredValueOf,
     })
-  }, [view, isEditable, transformReplacedPropertyIds, packageId, reader, findingLine])
+  }, [view, readProperties, isEditable, transformReplacedPropertyIds, packageId, reader, findingLine])
 }
 
 /** Of a row that another package writes. */
