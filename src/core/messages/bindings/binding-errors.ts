@@ -30,6 +30,8 @@ const INCOMPATIBILITIES: WordingTable<'findings:incompatibility', Incompatibilit
   stringToTimestamp: ['chooseOtherProperty'],
   zuqRefBindingRequired: ['chooseOtherProperty'],
   insideListElement: ['chooseOtherProperty'],
+  wordsDecide: ['chooseOrChangeType'],
+  choicesUnknown: ['removeFromProperty', ({ values }) => ({ values })],
 }
 
 /** Why a property cannot fill a field, or take its value. */

@@ -29,15 +29,20 @@ export type BindingConversion = {
 }
 
 /** Why a binding whose types fit is not written all the same. */
-export type UnwrittenReason = {
-  readonly kind:
-    | 'listElementConversion'
-    | 'timestampToString'
-    | 'stringToTimestamp'
-    | 'zuqRefBindingRequired'
-    /** The field lies inside an element of a list. */
-    | 'insideListElement'
-}
+export type UnwrittenReason =
+  | {
+      readonly kind:
+        | 'listElementConversion'
+        | 'timestampToString'
+        | 'stringToTimestamp'
+        | 'zuqRefBindingRequired'
+        /** The field lies inside an element of a list. */
+        | 'insideListElement'
+        /** The field takes only some words, and each row has its own text. */
+        | 'wordsDecide'
+    }
+  /** Choices of the property that the field may not take. */
+  | { readonly kind: 'choicesUnknown'; readonly values: readonly string[] }
 
 export type BindingIncompatibility =
   | {
