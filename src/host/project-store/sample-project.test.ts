@@ -5,7 +5,7 @@ import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR } from '#fixtures/sample-project.ts'
-import { poorlyToldCellsOf } from '#fixtures/spoilt-cells.ts'
+import { poorlyToldCellsOf, unequalBlankCellsOf } from '#fixtures/spoilt-cells.ts'
 import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
 import { createProjectFolderRepository } from './load/project-folder-repository.ts'
 
@@ -42,4 +42,9 @@ test('whatever of the sample project gets an error by a deletion is named by its
 test('of the sample project exactly that is marked for which a deployment refuses it, and values for assets', async () => {
   const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
   expect(poorlyToldCellsOf(data.project)).toEqual([])
+})
+
+test('an emptied cell of the sample project is told and sent like one that was never filled', async () => {
+  const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
+  expect(unequalBlankCellsOf(data.project)).toEqual([])
 })

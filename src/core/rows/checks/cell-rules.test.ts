@@ -11,6 +11,12 @@ const whenRare = (requiredWhenMet: boolean) => ({
   requiredWhenMet,
 })
 
+const whenSet = (propertyName: string) => ({
+  kind: 'conditional',
+  condition: { kind: 'isSet', propertyName },
+  requiredWhenMet: true,
+})
+
 const PROJECT = buildProject({
   game: {
     types: {
@@ -20,10 +26,19 @@ const PROJECT = buildProject({
           glow: { type: 'string', requirement: whenRare(true) },
           note: { type: 'string', requirement: whenRare(false) },
           code: { type: 'string', requirement: { kind: 'always' } },
+          end: 'timestamp',
+          names: 'string[]',
+          when: { type: 'int32', requirement: whenSet('code') },
         },
       },
     },
-    rows: { Item: { stone: { grade: 'common', glow: 'red' }, gem: { grade: 'rare' } } },
+    rows: {
+      Item: {
+        stone: { grade: 'common', glow: 'red' },
+        gem: { grade: 'rare' },
+        emptied: { grade: '', code: '', end: '', names: [], when: 5 },
+      },
+    },
   },
 })
 
@@ -46,6 +61,16 @@ test.each([
   ['a property that is required here', 'gem', 'glow', { value: undefined, mayLack: false }],
   ['a property that applies but is optional', 'gem', 'note', { value: undefined, mayLack: true }],
   ['a property that every row needs', 'gem', 'code', { value: undefined, mayLack: false }],
+  ['a choice that was emptied', 'emptied', 'grade', { value: undefined, mayLack: true }],
+  ['a time that was emptied', 'emptied', 'end', { value: undefined, mayLack: true }],
+  ['a text that is meant to be empty', 'emptied', 'code', { value: '', mayLack: false }],
+  ['a list that is meant to be empty', 'emptied', 'names', { value: [], mayLack: true }],
+  [
+    'a property that only applies beside a text that was emptied',
+    'emptied',
+    'when',
+    { value: undefined, mayLack: true },
+  ],
 ])('%s', (_, rowId, propertyName, expected) => {
   expect(readOf(rowId, propertyName)).toEqual(expected)
 })

@@ -1,8 +1,7 @@
 import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { InstanceCellCause } from '#core/rows/checks/cell-causes.ts'
-import { isUnsetCell, PropertyValueRead, type ReadableRow, requiresCell } from '#core/rows/checks/cell-rules.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { DomainTypeInstanceId, InlineElementId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { isUnsetCell, type ReadableRow, requiresCell } from '#core/rows/checks/cell-rules.ts'
+import type { DomainTypeInstanceId, InlineElementId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** A row as it is sent, or an element of a list in one, which may have no id. */
 export type SentRow = ReadableRow & { readonly id?: DomainTypeInstanceId | InlineElementId | undefined }
@@ -23,14 +22,6 @@ export type CatalogFinding = {
   /** Whose resource sends the value. */
   readonly neededBy: PackageId
 }
-
-/** The value with which a field is filled; nothing where the row's own condition leaves it out. */
-export const sentValue = (
-  row: ReadableRow,
-  propertyId: PropertyId,
-  properties: EffectiveProperties,
-): StaticValue | undefined =>
-  PropertyValueRead.isApplicable(row, propertyId, properties) ? row.getValue(propertyId) : undefined
 
 /** Whether the type itself asks for the value that the row lacks, which is told by itself. */
 export const isMissingAnyway = (

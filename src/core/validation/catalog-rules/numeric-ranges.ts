@@ -4,11 +4,12 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { collectNumericRangeViolations } from '#core/catalog/values/catalog-value-issues.ts'
 import type { NumericBoundary } from '#core/catalog/values/numeric-boundary.ts'
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import type { ResourceFields } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { type CatalogFinding, type SentRow, sentValue } from './catalog-findings.ts'
+import type { CatalogFinding, SentRow } from './catalog-findings.ts'
 
 type NumericRange = { readonly minimum?: NumericBoundary; readonly maximum?: NumericBoundary }
 
@@ -66,7 +67,8 @@ export const numbersOutOfRange = (
   bounded.flatMap(({ propertyId, ...range }) => {
     const property = properties.byId.get(propertyId)
     if (property === undefined) return []
-    return collectNumericRangeViolations(sentValue(row, propertyId, properties), range).map((found) => {
+    const sent = PropertyValueRead.effectiveValue(row, propertyId, properties)
+    return collectNumericRangeViolations(sent, range).map((found) => {
       const { index, value } = found
       const bound =
         found.kind === 'belowMinimum'

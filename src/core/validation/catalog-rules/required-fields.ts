@@ -5,18 +5,13 @@ import {
   requirementReadsRow,
 } from '#core/catalog/schema/row-evaluation.ts'
 import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import type { FieldSource, ResourceFields } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { createMutableStructuredValue, setOwnValue } from '#core/values/json/structured-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import {
-  type CatalogDemand,
-  type CatalogFinding,
-  isMissingAnyway,
-  type SentRow,
-  sentValue,
-} from './catalog-findings.ts'
+import { type CatalogDemand, type CatalogFinding, isMissingAnyway, type SentRow } from './catalog-findings.ts'
 import type { SendingResource } from './sending-resources.ts'
 
 /** The fields of a resource's rows, or of an object in them. */
@@ -87,7 +82,7 @@ function givenBy(
     case 'rowProperty': {
       if (source.cell === 'notAuthored') return undefined
       if (source.cell === 'filledByTransform' || reading === undefined) return 'unknown'
-      const value = sentValue(reading.row, source.propertyId, reading.properties)
+      const value = PropertyValueRead.effectiveValue(reading.row, source.propertyId, reading.properties)
       return value === undefined ? undefined : { value }
     }
     default:

@@ -3,11 +3,12 @@ import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
-import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { VisibleTransformLookup } from '#core/model/project/visible-transforms.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { missingRequestPaths } from '#core/transforms/requests/missing-request-fields.ts'
 import type { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import {
@@ -21,14 +22,7 @@ import { StaticValue } from '#core/values/json/static-value.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PackageId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
-import { PropertyValue } from '#core/values/types/property-value.ts'
-import {
-  type CatalogDemand,
-  type CatalogFinding,
-  isMissingAnyway,
-  type SentRow,
-  sentValue,
-} from './catalog-findings.ts'
+import { type CatalogDemand, type CatalogFinding, isMissingAnyway, type SentRow } from './catalog-findings.ts'
 
 /** A property without whose value an action cannot be made. */
 export type RequiredArgument = {
@@ -135,15 +129,10 @@ export const emptyArguments = (
   needed.flatMap(({ propertyId, demand, neededBy }) => {
     const property = properties.byId.get(propertyId)
     if (property === undefined || isMissingAnyway(property, row, properties)) return []
-    const value = sentValue(row, propertyId, properties)
+    const value = PropertyValueRead.effectiveValue(row, propertyId, properties)
     const isEmpty =
-      demand.kind === 'catalogRequired' ? StaticValue.isEmptyForRequiredCheck(value) : isNoArgument(property, value)
+      demand.kind === 'catalogRequired'
+        ? StaticValue.isEmptyForRequiredCheck(value)
+        : value === undefined || value === null
     return isEmpty ? [{ property, demand, neededBy }] : []
   })
-
-/** A transform takes a blank text, but no blank reference, action or time. */
-function isNoArgument({ type }: DomainTypeProperty, value: StaticValue | undefined): boolean {
-  const isText =
-    type.kind === 'list' || type.kind === 'enum' || (type.kind === 'primitive' && type.primitiveType !== 'timestamp')
-  return isText ? value === undefined || value === null : PropertyValue.isUnsetStoredCell(type, value)
-}

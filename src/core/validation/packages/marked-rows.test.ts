@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { directSourceOf } from '#fixtures/short-form/references.ts'
-import { poorlyToldCellsOf } from '#fixtures/spoilt-cells.ts'
+import { gives, takes } from '#fixtures/shop-resources.ts'
+import { directSourceOf, transformTargetOf } from '#fixtures/short-form/references.ts'
+import { poorlyToldCellsOf, unequalBlankCellsOf } from '#fixtures/spoilt-cells.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
 const WHEN_RARE = {
@@ -292,11 +293,66 @@ const WITH_RECORDS = buildProject({
   },
 })
 
-test.each<[string, Project]>([
+const WORD = 'enum small large'
+const ofWord = { parameterName: 'word', source: { kind: 'domainProperty', propertyId: 'prop_word' } }
+
+/** A choice and a time that may be missing, in a field, in a request and in a price that an extension lays. */
+const WITH_OPTIONAL_WORDS = buildProject({
+  game: {
+    types: { Trade: { properties: { word: WORD, end: 'timestamp', price: 'consumeAction[]' } } },
+    rows: { Trade: { first: { word: 'small', end: '2030-01-01T00:00:00Z' } } },
+    masterData: {
+      Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+      Trades: {
+        model: 'exchange/RateModel',
+        parent: 'Exchanges',
+        mount: 'Trade',
+        bindings: { name: 'Trade.id', metadata: 'Trade.word' },
+        groups: {
+          consumeActions: { kind: 'domainProperty', source: directSourceOf('Trade.price') },
+          acquireActions: gives('static gold', 'static 1'),
+        },
+      },
+    },
+  },
+  event: {
+    on: ['game'],
+    overlays: {
+      Trade: {
+        of: 'game.Trade',
+        actionPropertyTransforms: [
+          {
+            targetPropertyId: 'prop_price',
+            mode: 'append',
+            invocation: { target: transformTargetOf('pay', 'event'), arguments: [ofWord] },
+          },
+        ],
+      },
+    },
+    transforms: {
+      pay: {
+        category: 'consume',
+        parameters: { word: { type: { kind: 'enum', values: ['small', 'large'] }, required: false } },
+        outputs: [takes('word', 'static 5')],
+      },
+    },
+  },
+})
+
+const GAMES: readonly (readonly [string, Project])[] = [
   ['elements and references', WITH_ELEMENTS],
   ['keys and several packages', WITH_KEYS],
   ['values that only the backend asks for', WITH_DEMANDS],
   ['records and actions in cells', WITH_RECORDS],
-])('of a game with %s exactly that is marked for which a deployment refuses it, in the same words', (_, game) => {
+]
+
+test.each(GAMES)('of a game with %s exactly that is marked for which a deployment refuses it', (_, game) => {
   expect(poorlyToldCellsOf(game)).toEqual([])
 })
+
+test.each([...GAMES, ['optional choices and times', WITH_OPTIONAL_WORDS] as const])(
+  'in a game with %s an emptied cell is told and sent like one that was never filled',
+  (_, game) => {
+    expect(unequalBlankCellsOf(game)).toEqual([])
+  },
+)

@@ -1,16 +1,24 @@
 import { expect, test, vi } from 'vitest'
 import { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyIdCondition } from './property-id-condition.ts'
 import { Requirement } from './requirement.ts'
 
 const id = PropertyId.trusted('prop_1')
-const level = () => PropertyIdCondition.forLevel([{ id, name: 'type', requirement: Requirement.always() }])
+const type = PropertyType.primitive('string')
+const level = () => PropertyIdCondition.forLevel([{ id, name: 'type', type, requirement: Requirement.always() }])
 const isAction = { kind: 'eq', propertyName: 'type', value: 'action' } as const
 
 test('values are found by property id, and other ids are ignored', () => {
   const condition = level()(isAction)
   expect(PropertyIdCondition.evaluate(condition, new Map([[id, 'action']]))).toBe('met')
   expect(PropertyIdCondition.evaluate(condition, new Map([['type', 'action']]))).toBe('notMet')
+})
+
+test('a text that was emptied is no value', () => {
+  const condition = level()({ kind: 'isSet', propertyName: 'type' })
+  const outcomeFor = (value: string) => PropertyIdCondition.evaluate(condition, new Map([[id, value]]))
+  expect(['action', '', ' '].map(outcomeFor)).toEqual(['met', 'notMet', 'notMet'])
 })
 
 test('all conditions of a level read a row once', () => {

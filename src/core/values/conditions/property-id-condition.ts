@@ -1,8 +1,7 @@
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { buildCellContext, type ConditionedCell } from './cell-context.ts'
 import {
-  buildRequirementContext,
-  type ConditionedProperty,
   type ConditionOutcome,
   type ConditionValue,
   evaluateCondition,
@@ -12,7 +11,7 @@ import type { RequirementCondition } from './requirement-condition.ts'
 
 /** The properties of one level of a domain type; every condition made for the level shares the record. */
 export type ConditionLevel = {
-  readonly properties: readonly ConditionedProperty[]
+  readonly properties: readonly ConditionedCell[]
   readonly nameOf: ReadonlyMap<string, string>
 }
 
@@ -24,7 +23,7 @@ export type ValuesByPropertyId = Iterable<readonly [string, ConditionValue | und
 
 export const PropertyIdCondition = {
   forLevel(
-    properties: readonly (ConditionedProperty & { readonly id: PropertyId })[],
+    properties: readonly (ConditionedCell & { readonly id: PropertyId })[],
   ): (condition: RequirementCondition) => PropertyIdCondition {
     const level: ConditionLevel = { properties, nameOf: new Map(properties.map(({ id, name }) => [id, name])) }
     return (condition) => ({ condition, level })
@@ -52,5 +51,5 @@ function contextOf({ properties, nameOf }: ConditionLevel, values: ValuesByPrope
     const name = nameOf.get(id)
     if (name !== undefined && value !== undefined) byName.set(name, value)
   }
-  return buildRequirementContext(properties, ({ name }) => byName.get(name))
+  return buildCellContext(properties, ({ name }) => byName.get(name))
 }

@@ -120,8 +120,7 @@ function isOrdinaryLack(context: SourceReadContext, propertyName: string): boole
   const property = properties?.ordered.find(({ name }) => name === propertyName)
   if (properties === undefined || property === undefined) return false
   const value = PropertyValueRead.effectiveValue(context.instance, property.id, properties)
-  const isEmpty = value === undefined || value === null || value === ''
-  return isEmpty && PropertyValueRead.isAbsenceNormal(property, context.instance, properties)
+  return value === undefined && PropertyValueRead.isAbsenceNormal(property, context.instance, properties)
 }
 
 const readContextOf = (

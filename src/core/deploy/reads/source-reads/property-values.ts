@@ -65,9 +65,7 @@ export function readPropertyValue(
   if (isUnset && !PropertyValueRead.isAbsenceNormal(property, instance, properties)) {
     return propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
   }
-  // A blank text or an empty list can be meant, where none is required.
-  const isNothing = isUnset && (property.type.kind === 'ref' || PropertyType.isAction(property.type))
-  if (value === undefined || value === null || isNothing) return NOTHING_READ
+  if (value === undefined || value === null) return NOTHING_READ
   if (propertyId === RESERVED_ID) return readId(value, property, context)
   const ofType = valueTypeWarnings(property, value, context)
   const reference = refTargetOf(context, property)

@@ -37,13 +37,11 @@ export function readRefId(
     return Result.failure({ reason, readSite: propertyReadSite(row, view, resolver) })
   }
   const value = properties ? PropertyValueRead.effectiveValue(row, propertyId, properties) : row.getValue(propertyId)
-  // An emptied cell of the grid can hold an empty text.
-  const isEmpty = value === undefined || value === null || value === ''
-  if (typeof value === 'string' && !isEmpty) return Result.success(value)
-  if (isEmpty && properties && property && PropertyValueRead.isAbsenceNormal(property, row, properties)) {
-    return Result.success(undefined)
-  }
-  return Result.failure({ reason: isEmpty && value !== null ? 'refValueMissing' : 'refValueNotString' })
+  if (typeof value === 'string') return Result.success(value)
+  if (value !== undefined) return Result.failure({ reason: 'refValueNotString' })
+  return properties && property && PropertyValueRead.isAbsenceNormal(property, row, properties)
+    ? Result.success(undefined)
+    : Result.failure({ reason: 'refValueMissing' })
 }
 
 /** Where a chain of references leads. */

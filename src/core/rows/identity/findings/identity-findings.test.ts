@@ -47,9 +47,9 @@ test.each<[string, Project, object, string?]>([
     'a key without a value',
     withItems({ types: { Item: KEYED }, rows: { Item: { sword: {} } } }),
     {
-      metadata: { reason: 'missingOrUnsupportedType', propertyId: 'prop_code' },
+      metadata: { reason: 'empty', propertyId: 'prop_code' },
       message: expect.stringContaining(
-        'has invalid composite-key values (Composite key part "code" of "Item" is missing',
+        'has invalid composite-key values (Composite key part "code" of "Item" is empty',
       ),
     },
   ],

@@ -62,16 +62,7 @@ test.each<[string, readonly StaticValue[], CompositionMode, KeyReferenceResult, 
   ['texts, numbers and booleans', [7, true, 's1'], 'strict', resolved, composed('7.true.east.7')],
   ['an empty text', ['', 'y', 's1'], 'strict', resolved, failed('empty', 'Composite key part "a" of "Goods" is empty')],
   ['an empty text while it is filled in', ['', 'y', 's1'], 'tolerant', resolved, incomplete],
-  [
-    'no value',
-    ['x', null, 's1'],
-    'strict',
-    resolved,
-    failed(
-      'missingOrUnsupportedType',
-      'Composite key part "b" of "Goods" is missing or not text, an integer or a boolean',
-    ),
-  ],
+  ['no value', ['x', null, 's1'], 'strict', resolved, failed('empty', 'Composite key part "b" of "Goods" is empty')],
   [
     'a fraction while it is filled in',
     ['x', 1.5, 's1'],

@@ -123,14 +123,14 @@ export function classifyMember(
 ): Exclude<MemberOutcome, { readonly kind: 'ref' }> {
   const value = classifyCompositeKeyScalarValue(stored)
   if (value.kind === 'scalar') return { kind: 'value', value: value.text }
-  if (mode === 'tolerant' && value.kind !== 'unsupported') return { kind: 'incomplete' }
-  if (value.kind === 'empty') return { kind: 'error', failure: { reason: 'empty' }, detail: 'is empty' }
-  const fact = mode === 'tolerant' ? 'is not' : 'is missing or not'
-  return {
-    kind: 'error',
-    failure: { reason: 'missingOrUnsupportedType' },
-    detail: `${fact} text, an integer or a boolean`,
+  if (value.kind === 'unsupported') {
+    const detail = 'is not text, an integer or a boolean'
+    return { kind: 'error', failure: { reason: 'missingOrUnsupportedType' }, detail }
   }
+  // A cell that was never filled looks like one that was emptied.
+  return mode === 'tolerant'
+    ? { kind: 'incomplete' }
+    : { kind: 'error', failure: { reason: 'empty' }, detail: 'is empty' }
 }
 
 const memberFailure = (

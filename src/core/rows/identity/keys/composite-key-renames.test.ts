@@ -35,7 +35,7 @@ test.each<[string, ReturnType<typeof renamesOf>, object]>([
   [
     'refuses a key that does not compose',
     renamesOf({ a: { code: 'b' }, b: {} }),
-    failure({ kind: 'compositionFailure', failure: { reason: 'missingOrUnsupportedType' } }),
+    failure({ kind: 'compositionFailure', failure: { reason: 'empty' } }),
   ],
   [
     'refuses one id for two rows',

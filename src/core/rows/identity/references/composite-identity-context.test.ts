@@ -69,7 +69,7 @@ test.each<[string, Project, object, object?]>([
     'a half-filled row',
     withItems({ sword: {} }, 'sword'),
     success('sword'),
-    failure('refTargetKeyInvalid', { targetFailure: { reason: 'missingOrUnsupportedType' } }),
+    failure('refTargetKeyInvalid', { targetFailure: { reason: 'empty' } }),
   ],
 ])('a key that names a row by %s', (_, project, seen, deployed = seen) => {
   expect(idOf(project, 'package', 'drop')).toMatchObject(seen)

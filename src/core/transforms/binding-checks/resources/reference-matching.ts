@@ -30,7 +30,7 @@ export function resolveRefMatchedCandidates<Row>({
   if (reference === undefined) return { kind: 'noRefProperty' }
   if (others.length > 0) return { kind: 'multipleRefProperties', refPropertyCount: references.length }
   const refValue = PropertyValueRead.effectiveValue(instance, reference.id, childProperties)
-  return typeof refValue === 'string' && refValue !== ''
+  return typeof refValue === 'string'
     ? { kind: 'resolved', refValue, matchedInstances: candidatesNamed(refValue) }
     : { kind: 'refValueMissing', refPropertyName: reference.name }
 }
