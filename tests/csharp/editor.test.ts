@@ -1,0 +1,10 @@
+import { testGames } from './game-tests.ts'
+import { plannedGame, sampleProject } from './planned-games.ts'
+
+await testGames({
+  'in the editor': async () => ({
+    ...plannedGame(await sampleProject()),
+    program: 'planned/Editor.cs',
+    symbols: ['UNITY_EDITOR', 'KVX_ADDRESSABLES'],
+  }),
+})
