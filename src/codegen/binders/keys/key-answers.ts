@@ -20,6 +20,8 @@ export type KeyAnswer =
     }
   /** Nothing in the project says it. */
   | { readonly kind: 'unbound' }
+  /** The row stands below each parent, so that only the game knows which one is meant. */
+  | { readonly kind: 'asked' }
   /** The value has another type than the key. */
   | { readonly kind: 'invalid' }
   | { readonly kind: 'problem'; readonly problem: KeySourceProblem }

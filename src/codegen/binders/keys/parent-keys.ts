@@ -53,6 +53,7 @@ function keyOfRowAbove(
   const isId =
     source.scopes.length === 0 && source.terminal.kind === 'direct' && source.terminal.propertyId === RESERVED_ID
   if (rowScope.kind === 'childReference' && isId) return readReference(rowScope.property, key)
+  if (rowScope.kind === 'explicit') return { kind: 'asked' }
   // Only the parent row has the value, so that whoever opens the row must select it.
   const providerKey = providerKeyOf(type, owner, key)
   if (providerKey === undefined || !isSelectable(rowScope)) return { kind: 'problem', problem: unavailable }

@@ -5,12 +5,14 @@ import type { Fed, FedMaster, FedUserData, TypeToPlan } from '#codegen/binders/c
 import {
   type BoundMasterDataResource,
   type BoundUserDataResource,
+  bindMasterDataResource,
   boundMasterDataResources,
   boundUserDataResources,
 } from '#core/model/bound-resources/bound-resources.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 
@@ -43,6 +45,13 @@ export function fed<Bound extends BoundMasterDataResource | BoundUserDataResourc
   const model = catalog.getModelFor(bound.location)
   return model && { bound, pkg, model }
 }
+
+/** A master of the package, as it speaks of it. */
+export const fedMaster = (
+  planning: Planning,
+  resource: MasterDataResource,
+  pkg: ProjectPackage,
+): FedMaster | undefined => fed(planning, bindMasterDataResource(pkg.pkg.structure, resource), pkg)
 
 /** The master to whose rows a player's records belong. */
 export const linkedMasterOf = ({ planning }: TypeToPlan, { bound, pkg }: FedUserData): FedMaster | undefined =>
