@@ -18,7 +18,9 @@ export function buildBinderMethod(written: WrittenSection): string {
   const { binder: B } = binderSurfaceNames(binder.typeName)
   const read = compositeKeyRead(written)
   const identity = [`${names.extractIdentity}(item)`, ...section.identityArguments]
-  return `        private async Task<${B}?> ${names.buildBinder}(${itemType} item, CancellationToken cancellationToken, long updateVersion, bool attachChildSubscribe)
+  // One that only throws has nothing to await.
+  const isAsync = section.sameRow !== 'unsupported'
+  return `        private ${when(isAsync, 'async ')}Task<${B}?> ${names.buildBinder}(${itemType} item, CancellationToken cancellationToken, long updateVersion, bool attachChildSubscribe)
         {
 ${when(read, line(12, `${read};`))}${line(12, `var model = ${B}.CreateModel(${identity.join(', ')});`)}${each(section.parentRows, (row) => selectParentRow(B, row))}${buildBody(written)}        }
 `
