@@ -164,8 +164,9 @@ function keysOf(
   return (name) => {
     const key = keyNamed([...records.model.keys, ...records.model.parentKeys], name)
     if (key === undefined) return undefined
-    const isPlayers = records !== master
-    const binding = isPlayers ? bindingOf(records, key) : undefined
+    // A key of a record above can be called like a field of the record itself.
+    const isItsOwn = !records.model.keys.some((one) => one !== key && one.fieldName === key.fieldName)
+    const binding = records !== master && isItsOwn ? bindingOf(records, key) : undefined
     if (binding !== undefined && binding.kind !== 'skip') return { answer: ownKeyAnswer(type, records, key, binding) }
     const ownKey = master && keyNamed(master.model.keys, name)
     if (ownKey) {

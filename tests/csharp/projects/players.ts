@@ -1,0 +1,130 @@
+/** What players have: lists that mark rows, elements of lists, records by several keys, and records without master data. */
+import { buildProject } from '#fixtures/project-builder.ts'
+import { mountPathOf } from '#fixtures/short-form/references.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
+
+const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
+const always = (type: string) => ({ type, requirement: { kind: 'always' } })
+const into = (type: string, property: string) => ({
+  targetMountPath: mountPathOf(type),
+  targetPropertyId: `prop_${property}`,
+})
+const countedBy = (resetType: string, property: string) => ({
+  selectors: [{ fieldName: 'resetType', value: resetType }],
+  projections: [{ fieldName: 'value', targetPropertyId: `prop_${property}` }],
+})
+
+export const playersProject = buildProject(
+  {
+    game: {
+      types: {
+        Chapter: { properties: { title: 'string' } },
+        Quest: { properties: { chapter: always('ref Chapter'), done: ofPlayers('bool') } },
+        Counter: { properties: { today: ofPlayers('int64'), total: ofPlayers('int64') } },
+        Hero: { properties: { level: ofPlayers('int64'), grade: ofPlayers('int64'), hasLevel: ofPlayers('bool') } },
+        Letter: { properties: { text: ofPlayers('string'), isRead: ofPlayers('bool'), sent: ofPlayers('timestamp') } },
+        Player: { properties: { seed: ofPlayers('int64'), quest: ofPlayers('ref Quest') } },
+      },
+      rows: {
+        Chapter: { first: { title: 'First' }, second: { title: 'Second' } },
+        Quest: { walk: { chapter: 'first' }, run: { chapter: 'first' }, swim: { chapter: 'second' } },
+        Counter: { fights: {} },
+        Hero: { knight: {} },
+      },
+      masterData: {
+        Quests: namedResource('quest/Namespace', 'quests'),
+        Chapters: {
+          model: 'quest/QuestGroupModel',
+          parent: 'Quests',
+          mount: 'Chapter',
+          bindings: { name: 'Chapter.id', metadata: 'Chapter.title' },
+        },
+        Steps: {
+          model: 'quest/QuestModel',
+          parent: 'Chapters.quests.0',
+          mount: 'Quest',
+          bindings: { name: 'Quest.id' },
+        },
+        Missions: namedResource('mission/Namespace', 'missions'),
+        Counters: {
+          model: 'mission/CounterModel',
+          parent: 'Missions',
+          mount: 'Counter',
+          bindings: { name: 'Counter.id' },
+        },
+        Experiences: namedResource('experience/Namespace', 'levels'),
+        Levels: {
+          model: 'experience/ExperienceModel',
+          parent: 'Experiences',
+          bindings: { name: 'static "heroes"', defaultRankCap: 'static 10', maxRankCap: 'static 10' },
+        },
+        Grades: namedResource('grade/Namespace', 'grades'),
+        Ranks: {
+          model: 'grade/GradeModel',
+          parent: 'Grades',
+          bindings: { name: 'static "heroes"', experienceModelId: 'static ""' },
+        },
+        Inbox: namedResource('inbox/Namespace', 'letters'),
+      },
+      userData: {
+        Completed: {
+          model: 'quest/CompletedQuestList',
+          master: 'Chapters',
+          projectionBindings: [
+            {
+              kind: 'arrayMembership',
+              parameterName: 'completeQuestNames',
+              targetKeyPropertyId: 'id',
+              ...into('Quest', 'done'),
+            },
+          ],
+        },
+        Counted: {
+          model: 'mission/Counter',
+          master: 'Counters',
+          bindings: {
+            values: {
+              kind: 'elementProjection',
+              targetMountPath: mountPathOf('Counter'),
+              entries: [countedBy('daily', 'today'), countedBy('notReset', 'total')],
+            },
+          },
+        },
+        Level: {
+          model: 'experience/Status',
+          mount: 'Hero',
+          master: 'Levels',
+          existencePropertyId: 'prop_hasLevel',
+          bindings: { propertyId: 'Hero.id', rankValue: 'Hero.level' },
+        },
+        Grade: {
+          model: 'grade/Status',
+          mount: 'Hero',
+          master: 'Ranks',
+          bindings: { propertyId: 'Hero.id', gradeValue: 'Hero.grade' },
+        },
+        Letters: {
+          model: 'inbox/Message',
+          mount: 'Letter',
+          bindings: { name: 'Letter.id', metadata: 'Letter.text', isRead: 'Letter.isRead', receivedAt: 'Letter.sent' },
+        },
+        Progress: {
+          model: 'quest/Progress',
+          master: 'Steps',
+          mount: 'Player',
+          bindings: {
+            randomSeed: 'Player.seed',
+            questModelId: {
+              kind: 'zuqRef',
+              zuqFormat: 'zuq:kvx:{region}:{ownerId}:quest:{namespaceName}:group:{questGroupName}:quest:{questName}',
+              keyMappings: [
+                { extractedKeyName: 'questName', targetMountPath: mountPathOf('Quest'), targetKeyPropertyId: 'id' },
+              ],
+            },
+          },
+        },
+      },
+    },
+  },
+  'Game',
+)
