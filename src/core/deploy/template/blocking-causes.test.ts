@@ -42,6 +42,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   compositeKeyDeployIdInvalid: ['a row', 'masterDataRows'],
   compositeKeyDeployIdCollision: ['rows', 'masterDataRows'],
   compositeKeyStoredIdShadowed: ['the row that references mean', 'masterDataRows'],
+  overlayOutsideDependencies: ['what a package changes in rows of others', 'masterDataRows'],
   storedValueUnread: ['what the value says', 'masterDataRows'],
   referenceTakenOver: ['the row that a reference means', 'masterDataRows'],
 }

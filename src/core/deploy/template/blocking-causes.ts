@@ -44,6 +44,7 @@ const BLOCKING_CAUSE: Causes<
   compositeKeyStoredIdShadowed: 'masterDataRows',
   referenceTakenOver: 'masterDataRows',
   storedValueUnread: 'masterDataRows',
+  overlayOutsideDependencies: 'masterDataRows',
   namespaceWithoutMasterData: undefined,
   overlayOnOwnRow: undefined,
   overlayTargetsMissingRow: undefined,

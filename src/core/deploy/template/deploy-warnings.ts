@@ -139,6 +139,8 @@ type WarningFields = {
   readonly overlayOnOwnRow: SkippedOverlay
   readonly overlayTargetsMissingRow: SkippedOverlay
   readonly overlayOnSuppressedRow: SkippedOverlay
+  /** The package that changes the row does not depend on the one that has it. */
+  readonly overlayOutsideDependencies: SkippedOverlay & { readonly authorPackageId: PackageId }
   readonly inlineElementIdentityUnresolved: InlineElementDeployIssue
   readonly inlineElementKeyDuplicate: InlineElementDeployIssue
   readonly compositeKeyDeployIdInvalid: OfDeployedRow & {
@@ -151,6 +153,7 @@ type WarningFields = {
     readonly shadowingRowIds: readonly DomainTypeInstanceId[]
     readonly storedIdKey: string
   }
+  /** A condition or call on which the template depends names what does not exist. */
   /** Rows hold a value that no declaration knows any more, or one in whose place only a list is read. */
   readonly storedValueUnread: {
     /** The package that stores the rows. */

@@ -398,6 +398,22 @@ test.each<[string, object, string]>([
   expect(linesFor({ core: items('1', 'gold', '3') })).toEqual([line])
 })
 
+test('a change of a row whose package the changing one no longer knows keeps the row from being sent without it', () => {
+  const linesWith = (on: readonly string[], isSent = true): readonly string[] => {
+    const { masterData, ...unsent } = guilds({ red: whole })
+    return linesFor({
+      core: isSent ? { ...unsent, masterData } : unsent,
+      season: { on: ['core'], rows: { 'core.Clan': { gold: { ...whole } } } },
+      extra: { on, changes: { 'core.Clan': { gold: { size: 20 } } } },
+    })
+  }
+  expect(linesWith(['core', 'season'])).toEqual([])
+  expect(linesWith(['core'])).toEqual([
+    'Clan: The row "gold" is in the package "season", on which this package does not depend. Let this package depend on "season".',
+  ])
+  expect(linesWith(['core'], false)).toEqual([])
+})
+
 test('a fault in an added package is mended from another one', () => {
   const core: ShortPackage = { ...guilds({ red: { ...whole, size: 'many' } }), from: 'npm' }
   const [line] = linesFor({ core, game: { on: ['core'] } })

@@ -35,6 +35,10 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   overlayOnOwnRow: ['changeRowItself'],
   overlayTargetsMissingRow: ['deleteChanges'],
   overlayOnSuppressedRow: ['deleteChanges'],
+  overlayOutsideDependencies: [
+    'dependOnPackage',
+    ({ authorPackageId: packageId, rowId: row }, names) => ({ row, package: names.package({ packageId }) }),
+  ],
 
   inlineElementIdentityUnresolved: ['giveOwnKeys'],
   inlineElementKeyDuplicate: [

@@ -140,6 +140,10 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     'deleteChanges',
     ({ suppressedBy, rowIds }, names) => ({ package: names.package(suppressedBy), rows: rowIds }),
   ],
+  overlayOutsideDependencies: [
+    'dependOnPackage',
+    ({ author, rowIds: row }, names) => ({ count: row.length, row, package: names.package(author) }),
+  ],
   rowCompositionConflicts({ conflicts, property, values = [] }, names) {
     const [first, ...others] = conflicts
     const text = wordRowConflicts({ kind: 'rowCompositionConflicts', conflicts }, names)

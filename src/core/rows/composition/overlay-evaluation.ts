@@ -13,6 +13,8 @@ export type RowRecordOutcome =
   /** No record of a row with a conflict takes effect. */
   | { readonly kind: 'conflicted' }
   | { readonly kind: 'unmatchedOverlay'; readonly reason: 'rowMissing' | 'ownRow' }
+  /** Values for a row of a package on which the changing one does not depend. */
+  | { readonly kind: 'overlayOutsideDependencies'; readonly authorPackageId: PackageId }
   /** Values for a row that a dependency takes away. */
   | { readonly kind: 'overlayOnSuppressedRow'; readonly suppressedByPackageId: PackageId }
 

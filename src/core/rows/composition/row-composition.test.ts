@@ -103,7 +103,7 @@ test('an overlay without a row that its package could mean matches nothing', () 
   const c = { on: ['a'], changes: { 'a.Item': { own: { price: 3 } } } }
   expect(factsOf(compositionOf(buildProject({ a, b, c }))).outcomes).toMatchObject({
     'b overlay': 'ownRow',
-    'c overlay': 'rowMissing',
+    'c overlay': 'overlayOutsideDependencies',
   })
 })
 

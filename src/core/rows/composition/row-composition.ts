@@ -270,10 +270,14 @@ export class RowComposition {
 
   #overlayOutcome(packageId: PackageId, rowId: DomainTypeInstanceId): RowRecordOutcome {
     const authorIds = this.rowAuthorIds(rowId)
+    const [firstAuthorId] = authorIds
+    if (firstAuthorId === undefined) return { kind: 'unmatchedOverlay', reason: 'rowMissing' }
+    const evaluation = this.#evaluations.get(rowId)
     if (!authorIds.some((id) => this.#dependencies.closureIncludes(packageId, id))) {
-      return { kind: 'unmatchedOverlay', reason: 'rowMissing' }
+      const authorPackageId = evaluation?.writers?.authorPackageId ?? firstAuthorId
+      return { kind: 'overlayOutsideDependencies', authorPackageId }
     }
-    const outcome = this.#evaluations.get(rowId)?.overlayOutcomes.get(packageId)
+    const outcome = evaluation?.overlayOutcomes.get(packageId)
     if (authorIds.includes(packageId) || outcome === undefined) return { kind: 'unmatchedOverlay', reason: 'ownRow' }
     return outcome
   }

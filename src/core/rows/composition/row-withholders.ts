@@ -48,6 +48,7 @@ function holdsOnceUncovered({ kind }: RowRecordOutcome): boolean {
       return true
     case 'conflicted':
     case 'unmatchedOverlay':
+    case 'overlayOutsideDependencies':
       return false
     default:
       return assertNever(kind)

@@ -74,7 +74,8 @@ export function placesOfWarning(warning: SingleDeployWarning, built: DeployedPac
     }
     case 'overlayOnOwnRow':
     case 'overlayTargetsMissingRow':
-    case 'overlayOnSuppressedRow': {
+    case 'overlayOnSuppressedRow':
+    case 'overlayOutsideDependencies': {
       const { packageId, rowId: instanceId, source } = warning
       return ofRows([rowPlace(project, { packageId, type: source.overlay.type, instanceId })], built)
     }

@@ -6,6 +6,7 @@ import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { dropConsequences, dropIdsOfFaultyKeys, dropRedundantKeyCauses } from '#core/rows/checks/redundant-causes.ts'
+import type { RowRecordOutcome } from '#core/rows/composition/overlay-evaluation.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
@@ -110,13 +111,19 @@ function idErrors(
   return new Map([...ownErrors, ...Map.groupBy(deployed, ({ rowKey, instanceId }) => rowKey ?? instanceId)])
 }
 
+const IDLE_CHANGES: ReadonlySet<RowRecordOutcome['kind']> = new Set([
+  'unmatchedOverlay',
+  'overlayOnSuppressedRow',
+  'overlayOutsideDependencies',
+])
+
 /** Changes that reach no row have a finding of their type. */
 function changesInEffect({ composition, pkg }: JudgedRows, changes: OverlayBucket): readonly OverlayDomainInstance[] {
   const written = changes.toArray().filter(OverlayDomainInstance.writesValues)
   if (written.length === 0 || composition === undefined) return written
   const withoutEffect = new Set(
     composition.overlayRecords.flatMap(({ packageId, overlay, outcome: { kind } }) =>
-      packageId === pkg.id && (kind === 'unmatchedOverlay' || kind === 'overlayOnSuppressedRow') ? [overlay] : [],
+      packageId === pkg.id && IDLE_CHANGES.has(kind) ? [overlay] : [],
     ),
   )
   return written.filter((overlay) => !withoutEffect.has(overlay))

@@ -101,8 +101,8 @@ test('each error that is told counts once, by what people open to mend it', () =
   expect(counts).toEqual({
     // of Guilds, Clans, Below, Same, Astray, Members, Visits
     resourceErrorCount: 10,
-    // of Rank, Guild, Lost, and Item, whose changes nobody sends
-    domainTypeErrorCount: 8,
+    // of Rank, Guild and Lost
+    domainTypeErrorCount: 6,
     actionTransformErrorCount: 0,
     instanceErrorCount: 1,
     uiComponentErrorCount: 0,

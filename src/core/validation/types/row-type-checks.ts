@@ -1,10 +1,13 @@
 import { absentPropertyValuesOf } from '#core/deploy/rows/views/absent-property-values.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { TypeIssue, UnhostedRows } from './type-issues.ts'
 import { collectUnsentRowIssues, storedRowTypes } from './unsent-rows.ts'
 
 const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
@@ -26,27 +29,40 @@ export function rowTypeFaults({ bound }: CheckedPackage): readonly Fault[] {
   })
 }
 
+/** The game gets the same with and without changes of rows that are gone or hidden, or that no deployment reads. */
+function tierOf(
+  { kind }: UnhostedRows['issue'] | TypeIssue,
+  type: PackageTypeKey | undefined,
+  { pkg, project }: ProjectPackage,
+): ValidationTier {
+  if (kind === 'overlayRowUnmatched' || kind === 'overlayOnSuppressedRow') return 'warning'
+  const isSent = type !== undefined && rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
+  return kind === 'overlayOutsideDependencies' && !isSent ? 'warning' : 'error'
+}
+
 function unsentRowFaults(bound: ProjectPackage): readonly Fault[] {
   const { id: packageId } = bound.pkg
   const { byDomainTypeId, unhostedRows } = collectUnsentRowIssues(bound)
   return [
-    ...Array.from(byDomainTypeId).flatMap(([domainTypeId, issues]) =>
-      issues.map(
+    ...Array.from(byDomainTypeId).flatMap(([domainTypeId, issues]) => {
+      const type = bound.project.typeIndex.resolvedTypeInPackage(bound.pkg, domainTypeId)?.canonicalType
+      return issues.map(
         (source): Fault => ({
           family: 'typeIssue',
           subject: { kind: 'domainType', packageId, domainTypeId },
-          tier: 'error',
+          tier: tierOf(source, type, bound),
           source,
         }),
-      ),
-    ),
+      )
+    }),
     ...unhostedRows.map((row): Fault => {
+      const tier = tierOf(row.issue, row.type, bound)
       // Rows that the package cannot read explain nothing else that is wrong.
-      const counted = row.issue.kind !== 'rowTypeUnreadable'
+      const counted = tier === 'error' && row.issue.kind !== 'rowTypeUnreadable'
       return {
         family: 'package',
         subject: { kind: 'package', packageId },
-        tier: 'error',
+        tier,
         isCounted: counted,
         source: { kind: 'unhostedRow', counted, row },
       }

@@ -46,6 +46,7 @@ const PART_OF_ISSUE: Readonly<Record<Exclude<TypeIssue['kind'], 'authoredTypeInv
   inlineElementSchemaInvalid: 'properties',
   overlayInstanceOrphaned: 'rows',
   overlayOnSuppressedRow: 'rows',
+  overlayOutsideDependencies: 'rows',
   overlayRowUnmatched: 'rows',
   overlaySourceUnresolved: 'source',
   projectIdentityModeConflict: 'identity',

@@ -33,6 +33,7 @@ type UnsentRowFields = {
   readonly overlayInstanceOrphaned: OfRows
   readonly overlayRowUnmatched: OfRows & { readonly reason: 'rowMissing' | 'ownRow' }
   readonly overlayOnSuppressedRow: OfRows & { readonly suppressedBy: StandingPackageRef }
+  readonly overlayOutsideDependencies: OfRows & { readonly author: StandingPackageRef }
   readonly rowCompositionConflicts: {
     readonly conflicts: readonly RowCompositionConflict[]
     /** Of the one value on which the packages disagree. */

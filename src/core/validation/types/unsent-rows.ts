@@ -68,6 +68,7 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
   const conflicts = composition.conflicts.filter((conflict) => writersOf(conflict).includes(pkg.id))
   const unmatched = new Map<'rowMissing' | 'ownRow', DomainTypeInstanceId[]>()
   const suppressed = new Map<PackageId, DomainTypeInstanceId[]>()
+  const unreached = new Map<PackageId, DomainTypeInstanceId[]>()
   for (const { packageId, overlay, outcome } of changes.isEmpty ? [] : composition.overlayRecords) {
     if (packageId !== pkg.id) continue
     const { sourceInstanceId } = overlay
@@ -75,12 +76,20 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
     if (outcome.kind === 'overlayOnSuppressedRow') {
       entryOf(suppressed, outcome.suppressedByPackageId, () => []).push(sourceInstanceId)
     }
+    if (outcome.kind === 'overlayOutsideDependencies') {
+      entryOf(unreached, outcome.authorPackageId, () => []).push(sourceInstanceId)
+    }
   }
   return [
     ...Array.from(unmatched, ([reason, rowIds]) => ({ kind: 'overlayRowUnmatched' as const, reason, rowIds })),
     ...Array.from(suppressed, ([packageId, rowIds]) => ({
       kind: 'overlayOnSuppressedRow' as const,
       suppressedBy: project.standingPackageRef(packageId),
+      rowIds,
+    })),
+    ...Array.from(unreached, ([packageId, rowIds]) => ({
+      kind: 'overlayOutsideDependencies' as const,
+      author: project.standingPackageRef(packageId),
       rowIds,
     })),
     ...(conflicts.length === 0

@@ -90,17 +90,16 @@ const inlineElementWarning = (found: InlineElementDeployIssue): DeployTemplateWa
   ...found,
 })
 
-/** Changes of rows that are not there come before those of rows that a dependency hides. */
+/**
+ * Changes of rows that are not there come before those of rows that a dependency hides, and those of rows that the
+ * package does not reach come last.
+ */
 function skippedOverlays(
   { project }: PackageScope,
   { composition, domainType }: ComposedDeployRows,
 ): readonly DeployTemplateWarning[] {
   const overlays = composition.overlayRecords
-  const warningOf = (
-    kind: 'overlayOnOwnRow' | 'overlayTargetsMissingRow' | 'overlayOnSuppressedRow',
-    source: OverlayRecord,
-  ): DeployTemplateWarning => ({
-    kind,
+  const siteOf = (source: OverlayRecord) => ({
     source,
     packageId: source.packageId,
     domainType,
@@ -108,13 +107,16 @@ function skippedOverlays(
     ...repairSiteOf(project, source.packageId, composition.type),
   })
   return [
-    ...overlays.flatMap((source) =>
-      source.outcome.kind === 'unmatchedOverlay'
-        ? [warningOf(source.outcome.reason === 'ownRow' ? 'overlayOnOwnRow' : 'overlayTargetsMissingRow', source)]
-        : [],
+    ...overlays.flatMap((source): DeployTemplateWarning[] => {
+      if (source.outcome.kind !== 'unmatchedOverlay') return []
+      const kind = source.outcome.reason === 'ownRow' ? 'overlayOnOwnRow' : 'overlayTargetsMissingRow'
+      return [{ kind, ...siteOf(source) }]
+    }),
+    ...overlays.flatMap((source): DeployTemplateWarning[] =>
+      source.outcome.kind === 'overlayOnSuppressedRow' ? [{ kind: source.outcome.kind, ...siteOf(source) }] : [],
     ),
-    ...overlays.flatMap((source) =>
-      source.outcome.kind === 'overlayOnSuppressedRow' ? [warningOf('overlayOnSuppressedRow', source)] : [],
+    ...overlays.flatMap((source): DeployTemplateWarning[] =>
+      source.outcome.kind === 'overlayOutsideDependencies' ? [{ ...source.outcome, ...siteOf(source) }] : [],
     ),
   ]
 }

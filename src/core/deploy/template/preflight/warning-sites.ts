@@ -50,6 +50,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'overlayOnOwnRow':
     case 'overlayTargetsMissingRow':
     case 'overlayOnSuppressedRow':
+    case 'overlayOutsideDependencies':
     case 'inlineElementIdentityUnresolved':
     case 'inlineElementKeyDuplicate':
     case 'compositeKeyDeployIdInvalid':
