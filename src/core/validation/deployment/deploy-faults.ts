@@ -222,11 +222,6 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
       else faults.tellFinding(finding, tier)
       return
     }
-      const { value } = warning
-      const bound = requirePackage(built.project, value.subject.packageId)
-      for (const finding of told) faults.tellFinding(finding, tier)
-      return
-    }
     default:
       faults.tell({ kind: 'warning', warning }, tier, placesOfWarning(warning, built))
   }
