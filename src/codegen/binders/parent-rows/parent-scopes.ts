@@ -106,5 +106,5 @@ function guardOf(plan: ParentRowScopePlan): string {
   const idOf = (row: string) => `${row}.${toPascalCase(name)}${requirement.kind === 'always' ? '' : '?'}.Value`
   return plan.kind === 'childReference'
     ? `scope.MatchesReference(${idOf('model')})`
-    : `System.String.Equals(${idOf('parent')}, model.Id.Value, System.StringComparison.Ordinal)`
+    : `global::System.String.Equals(${idOf('parent')}, model.Id.Value, global::System.StringComparison.Ordinal)`
 }
