@@ -27,8 +27,7 @@ ${when(read, line(12, `${read};`))}${line(12, `var model = ${B}.CreateModel(${id
 }
 
 function buildBody(written: WrittenSection) {
-  const { binder, section, names, axisKey } = written
-  const { binder: B } = binderSurfaceNames(binder.typeName)
+  const { section, names } = written
   const apply = when(itemApplyMethods(written).length > 0, line(12, `${names.applyItem}(model, item);`))
   switch (section.sameRow) {
     case 'unsupported':
@@ -37,12 +36,7 @@ function buildBody(written: WrittenSection) {
         throwInvalidOperation('Multiple same-row parent scopes are unavailable on this collection surface.'),
       )
     case 'staged':
-      return createOnSameRow(binder, (scopes) => construct(written, scopes), {
-        scopeNames: section.parentRows.map(({ scopeName }) => scopeName),
-        prefix: `${B}.`,
-        beforeMount: apply,
-        afterMount: line(16, `if (!IsCurrentAxisUpdate(${axisKey}, updateVersion)) { binder.Dispose(); return null; }`),
-      })
+      return stagedBody(written, apply)
     case undefined: {
       const scopes = section.parentRows.map(({ scopeName }) => {
         const name = parentScopeNames(scopeName).parameter
@@ -62,6 +56,33 @@ function buildBody(written: WrittenSection) {
 `
     }
   }
+}
+
+/** The item says of the selected row what its list has not loaded. */
+function stagedBody(written: WrittenSection, apply: string) {
+  const { binder, section, axisKey } = written
+  const [selected] = section.parentRows
+  if (selected === undefined) throw new Error('no row is selected')
+  const scope = renderCSharpIdentifier(parentScopeNames(selected.scopeName).parameter)
+  return (
+    line(12, 'var id = model.Id;') +
+    line(12, `var authoredIdentity = ${scope}.ReadAuthoredIdentity();`) +
+    createOnSameRow(binder, (scopes) => construct(written, scopes), {
+      scopeNames: section.parentRows.map(({ scopeName }) => scopeName),
+      prefix: `${binderSurfaceNames(binder.typeName).binder}.`,
+      beforeMount: apply,
+      afterMount: line(16, `if (!IsCurrentAxisUpdate(${axisKey}, updateVersion)) { binder.Dispose(); return null; }`),
+      furtherChecks:
+        renderRefusal(16, {
+          condition: `!string.Equals(${scope}.ReadAuthoredIdentity(), authoredIdentity, StringComparison.Ordinal)`,
+          message: 'The selected parent backing identity changed during mount.',
+        }) +
+        renderRefusal(16, {
+          condition: `!id.Equals(selectedRow.Id) && !${scope}.MatchesReference(id.Value)`,
+          message: 'The selected parent reference changed during mount.',
+        }),
+    })
+  )
 }
 
 function construct({ binder, section, names }: WrittenSection, scopes: readonly string[]) {
