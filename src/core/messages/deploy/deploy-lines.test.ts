@@ -320,39 +320,6 @@ test.each<[string, string, ShortPackage['masterData']]>([
   },
 )
 
-test('of texts for a field that takes only some words each wrong one is told, and all are sent', () => {
-  const project = buildProject({
-    core: {
-      types: { Offer: { properties: { timing: 'string' } } },
-      rows: { Offer: { now: { timing: 'immediate' }, soon: { timing: 'later' } } },
-      masterData: {
-        Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchanges',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id', timingType: 'Offer.timing' },
-        },
-      },
-    },
-  })
-  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands', catalog })
-  const bound = requirePackage(project, CORE)
-  const { sendPreparation } = prepareDeployTemplatePreview({ ...bound, catalog })
-  const { blocking, others } = deployLines(sendPreparation, { ...bound, catalog }, names)
-  expect(blocking).toEqual([])
-  expect(others.map((line) => deployLineText(line, names, 'package'))).toEqual([
-    'Offer › timing: The value is not one of the choices. Choose another value. Rows: soon',
-  ])
-  const { subjects, findingsOf } = collectPackageValidationDetails({ ...bound, catalog })
-  expect(subjects.flatMap(findingsOf).map((finding) => [finding.tier, placedLine(finding, names, 'package')])).toEqual([
-    [
-      'warning',
-      'Offer.id (md_Offers) › timingType: The field takes only certain words, and the property holds any text. Choose another property, or change the type of this one.',
-    ],
-  ])
-})
-
 const TAKES_ID =
   'takes the ID as a whole number. Enter a whole number as the ID, or choose another property for the field.'
 

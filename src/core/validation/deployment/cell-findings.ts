@@ -75,6 +75,15 @@ export class CellFindings {
     return this.#ofType(fault.source.rowType).sharing(fault)
   }
 
+  /** Where the way to a value ends because nothing is there, though something should be. */
+  missingOn(type: PackageTypeKey, way: readonly PropertyId[]): readonly CellFault[] {
+    return this.#ofType(type)
+      .inProperties(way.slice(0, 1))
+      .filter(
+        ({ source }) => source.cause.kind === 'required' && propertiesTo(source).every((id, at) => id === way[at]),
+      )
+  }
+
   /** Errors in these properties, whatever the rows are. */
   errorsIn(type: PackageTypeKey, propertyIds: readonly PropertyId[]): readonly CellFault[] {
     return propertyIds.length === 0

@@ -5,6 +5,7 @@ import type { NamespaceNotBuiltReason } from '#core/deploy/master-data/namespace
 import { propertiesBehindField } from '#core/deploy/template/preflight/report-places.ts'
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
@@ -14,6 +15,7 @@ import type { CellFault } from '#core/validation/instances/row-checks.ts'
 import type { Fault, Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { SingleBuildError } from './build-error-places.ts'
 import { CellFindings, propertiesTo } from './cell-findings.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
@@ -108,6 +110,11 @@ export class FaultCollector {
     if (this.#told.has(finding.source)) return
     this.#told.set(finding.source, finding)
     this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [], follows })
+  }
+
+  /** Tells which rows lack the value, or the list that should hold it. */
+  tellMissing(type: PackageTypeKey, way: readonly PropertyId[], tier: ValidationTier): void {
+    this.#tellCells(this.#findings.missingOn(type, way), tier)
   }
 
   /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */

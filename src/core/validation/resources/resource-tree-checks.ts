@@ -1,10 +1,12 @@
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import {
   collectPackageResourceStructuralErrors,
+  type PackageResourceDiagnostic,
   packageResourceDiagnostic,
 } from '#core/model/packages/resource-diagnostics.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ResourceRefTarget } from '#core/model/references/resource-ref.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -24,9 +26,14 @@ export const resourceTreeFaults = ({ bound: { pkg } }: CheckedPackage): readonly
       // The analysis of a resource tells its own faults, the check of player data a master that is gone.
       if (source.code === 'resourceStructure' || source.code === 'danglingUserDataMasterLink') return []
       const subject = subjectOfResource(pkg.id, source.anchor)
-      // The deployment refuses master data whose parent is gone.
-      const isRefused = source.code === 'hierarchyOrphanParent' && subject.kind === 'masterDataResource'
-      return [{ family: 'resourceTree', subject, tier: isRefused ? 'error' : source.severity, source }]
+      return [{ family: 'resourceTree', subject, tier: tierOf(source, subject), source }]
     })
     return faults.length === 0 ? NO_FAULTS : faults
   })
+
+function tierOf({ code, severity }: PackageResourceDiagnostic, { kind }: ProblemSubject): ValidationTier {
+  // The deployment refuses master data whose parent is gone.
+  if (code === 'hierarchyOrphanParent' && kind === 'masterDataResource') return 'error'
+  // It sends both elements, the one behind the other.
+  return code === 'hierarchyArrayElementIndexCollision' ? 'warning' : severity
+}
