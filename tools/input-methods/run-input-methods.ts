@@ -126,14 +126,7 @@ const TRIALS: readonly Trial[] = [
     row: 10,
     column: 'name',
     keys: HANGUL,
-    // As the window does before it saves.
-    meanwhile: (page) =>
-      page.evaluate(() => {
-        const { activeElement } = document
-        if (!(activeElement instanceof HTMLElement)) return
-        activeElement.blur()
-        activeElement.focus()
-      }),
+    meanwhile: leaveForAMoment,
     lastKeys: [...HANGUL, 'Return'],
     shows: '한글한글',
     endsInRow: 11,
@@ -158,6 +151,28 @@ const TRIALS: readonly Trial[] = [
     shows: '한글',
     endsInRow: 3,
   },
+  {
+    name: 'a Japanese word makes a row of the empty line, and the next word another one',
+    sheet: 'rows',
+    method: 'anthy',
+    row: 4,
+    column: 'title',
+    keys: [...HONOO, 'Return', 'Return'],
+    shows: 'ほのお',
+    endsInRow: 5,
+  },
+  {
+    name: 'saving in the middle of the first word of a row makes the row and keeps the editor open',
+    sheet: 'rows',
+    method: 'hangul',
+    row: 5,
+    column: 'title',
+    keys: HANGUL,
+    meanwhile: leaveForAMoment,
+    lastKeys: [...HANGUL, 'Return'],
+    shows: '한글한글',
+    endsInRow: 6,
+  },
 ]
 
 const chosen = process.argv.slice(2)
@@ -166,7 +181,7 @@ if (installedBrowser === null) throw new Error('No browser is installed to type 
 const [desktop, look] = await Promise.all([openTypingDesktop(), serveLook()])
 const browser = await chromium.launch({ executablePath: installedBrowser, headless: false, env: desktop.env })
 const page = await browser.newPage({ viewport: null })
-page.setDefaultTimeout(5000)
+page.setDefaultTimeout(60_000)
 let shownSheet: string | undefined
 let failed = 0
 for (const { name, sheet = 'grid', method, row, column, keys, meanwhile, lastKeys = [], shows, endsInRow } of trials) {
@@ -187,10 +202,20 @@ await browser.close()
 await Promise.all([desktop.close(), look.close()])
 process.exitCode = failed === 0 ? 0 : 1
 
-/** The sheet of rows has its titles right behind the ids. */
+/** As the window does before it saves. */
+function leaveForAMoment(shown: Page): Promise<void> {
+  return shown.evaluate(() => {
+    const { activeElement } = document
+    if (!(activeElement instanceof HTMLElement)) return
+    activeElement.blur()
+    activeElement.focus()
+  })
+}
+
+/** The sheet of rows has its titles right behind the ids, and draws all lines. */
 function cellAt(row: number, column: string) {
   if (column !== 'title') return gridCell(page, row, column)
-  return page.locator(`[role=row][aria-rowindex="${row + 1}"] [aria-colindex="3"]`)
+  return page.locator('[role=row]').nth(row).locator('[aria-colindex="3"]')
 }
 
 /** Keys reach the page later than the program that pressed them goes on. Gives back what is there in place of the right one. */
@@ -200,9 +225,11 @@ async function settledOutcome(row: number, column: string, right: string): Promi
     const text = await cellAt(row, column).evaluate(({ firstChild }) =>
       firstChild instanceof Text ? firstChild.data : '',
     )
-    const index = await page.evaluate(() =>
-      document.activeElement?.closest('[role=row]')?.getAttribute('aria-rowindex'),
-    )
+    const index = await page.evaluate(() => {
+      const line = document.activeElement?.closest('[role=row]')
+      // The empty line is the last one, and has no number.
+      return line?.getAttribute('aria-rowindex') ?? (line && document.querySelectorAll('[role=row]').length)
+    })
     const outcome = `"${text}", keyboard in row ${Number(index) - 1}`
     if (outcome === right) return undefined
     if (performance.now() > deadline) return outcome

@@ -118,7 +118,7 @@ function ItemGrid() {
   const remove = () => setRows((present) => present.toSpliced(selection.cells.anchor.row, 1))
   return (
     <div data-region="page" className="flex h-dvh flex-col">
-      <SelectionAnnouncer range={range} columns={columns} />
+      <SelectionAnnouncer range={range} columns={columns} rowCount={rows.length} />
       <PageHeader
         title="Item"
         actions={

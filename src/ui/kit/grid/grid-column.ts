@@ -61,3 +61,6 @@ export type GridHit =
   | { readonly kind: 'cell'; readonly cell: CellCoord }
   | { readonly kind: 'rowNumber'; readonly row: number }
   | { readonly kind: 'corner' }
+
+export const rowOfHit = (hit: Exclude<GridHit, { readonly kind: 'corner' }>): number =>
+  hit.kind === 'cell' ? hit.cell.row : hit.row

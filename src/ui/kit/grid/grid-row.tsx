@@ -1,6 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: a real table would measure all its rows
 // biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
 
+import { Plus } from 'lucide-react'
 import { type CSSProperties, memo, type ReactNode } from 'react'
 import type { GridMark, GridRow, TableColumn } from './grid-column.ts'
 import { type DrawnWindow, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
@@ -23,6 +24,7 @@ type GridRowViewProps<Row extends GridRow> = GridRowLook<Row> &
   Pick<DrawnWindow, 'firstColumn' | 'endColumn'> & {
     readonly row: Row
     readonly index: number
+    readonly isEmptyLine: boolean
     readonly drawn: DrawnColumns<Row>
     readonly isSelected: boolean
     /** The selected cell, which is drawn wherever the grid is scrolled to. */
@@ -32,20 +34,21 @@ type GridRowViewProps<Row extends GridRow> = GridRowLook<Row> &
 
 /** Drawn again only when the row, the columns or the selected cell in it change. */
 export const GridRowView = memo(function GridRowView<Row extends GridRow>(props: GridRowViewProps<Row>) {
-  const { row, index, drawn, isSelected, activeColumn, drawRowNumber, rowMarks } = props
+  const { row, index, isEmptyLine, drawn, isSelected, activeColumn, drawRowNumber, rowMarks } = props
   const { pinnedCount, pinnedStyle } = drawn
   return (
     <div
       role="row"
       data-active={activeColumn !== undefined || undefined}
-      aria-rowindex={index + 2}
+      // What is no row has no number among them.
+      aria-rowindex={isEmptyLine ? undefined : index + 2}
       aria-selected={isSelected || undefined}
-      className={marked('grid-row', rowMarks?.(row))}
+      className={isEmptyLine ? 'grid-empty-line' : marked('grid-row', rowMarks?.(row))}
       style={{ top: HEADER_HEIGHT + index * ROW_HEIGHT }}
     >
       <div className="grid-pinned" style={pinnedStyle}>
-        <div role="rowheader" aria-colindex={1} className="grid-number">
-          {drawRowNumber === undefined ? index + 1 : drawRowNumber(row, index)}
+        <div role={isEmptyLine ? 'gridcell' : 'rowheader'} aria-colindex={1} className="grid-number">
+          {isEmptyLine ? <Plus aria-hidden="true" size={14} /> : (drawRowNumber?.(row, index) ?? index + 1)}
         </div>
         {cellsOf(props, range(0, pinnedCount))}
       </div>

@@ -17,12 +17,20 @@ import {
   useMemo,
   useRef,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
-import type { CellCoord, CellRange, GridHit, GridRow, TableColumn } from './grid-column.ts'
+import {
+  type CellCoord,
+  type CellRange,
+  type GridHit,
+  type GridRow,
+  rowOfHit,
+  type TableColumn,
+} from './grid-column.ts'
 import { GridHeader } from './grid-header.tsx'
 import { type GridView, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
@@ -58,6 +66,8 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly ref?: Ref<GridHandle>
   readonly label: string
   readonly rows: readonly Row[]
+  /** Stands below the last row and counts as none. It keeps its key when a text that is written there makes a row. */
+  readonly emptyLine?: Row | undefined
   readonly columns: readonly TableColumn<Row>[]
   /** The selected cell: it has the keyboard. */
   readonly active: CellCoord | null
@@ -89,11 +99,12 @@ const TOP = { left: 0, top: 0 }
 
 /** A table that is used like a spreadsheet. It knows rows, columns and keys, and nothing of what they stand for. */
 export function Grid<Row extends GridRow>(props: GridProps<Row>) {
-  const { ref, rows, columns, active, range, drawRowNumber, rowMarks, onResize } = props
+  const { ref, rows, emptyLine, columns, active, range, drawRowNumber, rowMarks, onResize } = props
+  const lineCount = rows.length + (emptyLine === undefined ? 0 : 1)
   const t = useTranslate()
   const { boxRef, attach, onScroll, layout, shown, place } = useGridView(
     columns,
-    rows.length,
+    { rowCount: rows.length, lineCount },
     props.scrollRef,
     props.startsAt ?? TOP,
   )
@@ -147,12 +158,18 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
       onRefusal: (row, column, discard) =>
         latest.current.onRefusedText?.(discard === undefined ? undefined : { row, column, discard }),
       onRemoved(row, column, text) {
-        const { rows: rowsNow, columns: columnsNow, onCommit } = latest.current
-        const isThere = rowsNow.some(({ key }) => key === row.key) && columnsNow.some(({ key }) => key === column.key)
+        const { rows: rowsNow, emptyLine: lineNow, columns: columnsNow, onCommit } = latest.current
+        const isThere =
+          (row.key === lineNow?.key || rowsNow.some(({ key }) => key === row.key)) &&
+          columnsNow.some(({ key }) => key === column.key)
         const reason: LateText | undefined = isThere ? onCommit(row, column, text) : (t) => t('common:grid.rowGone')
         if (reason !== undefined) showWarning(droppedText(text, reason))
       },
-      onKey: (event) => latest.current.onKey(event),
+      onKey(event) {
+        // A row that was just made counts, so that the key can lead below it.
+        if (latest.current.active?.row === latest.current.rows.length) flushSync(() => {})
+        latest.current.onKey(event)
+      },
       onOpenPane: (row, column) => latest.current.onOpenPane?.(row, column),
     }),
     [],
@@ -169,7 +186,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
   }
 
   const rowView = (index: number): ReactNode => {
-    const row = rows[index]
+    const row = index === rows.length ? emptyLine : rows[index]
     if (row === undefined) return null
     const activeColumn = active?.row === index ? active.col : undefined
     const column = activeColumn === undefined ? undefined : columns[activeColumn]
@@ -178,6 +195,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         key={row.key}
         row={row}
         index={index}
+        isEmptyLine={row === emptyLine}
         drawn={drawn}
         firstColumn={shown.firstColumn}
         endColumn={shown.endColumn}
@@ -236,7 +254,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
       onCut={onClipboard}
       onPaste={onClipboard}
     >
-      <div className="grid-content" style={{ width: layout.width, height: HEADER_HEIGHT + rows.length * ROW_HEIGHT }}>
+      <div className="grid-content" style={{ width: layout.width, height: HEADER_HEIGHT + lineCount * ROW_HEIGHT }}>
         <GridHeader
           drawn={drawn}
           widths={layout.widths}
@@ -257,8 +275,9 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
 
   /** The menu key comes from the field, which may be out of sight. */
   function isOnRow(event: MouseEvent<HTMLDivElement>): boolean {
+    if (event.target === field.current?.element()) return (active?.row ?? 0) < rows.length
     const hit = place.hitAt(event)
-    return event.target === field.current?.element() || (hit !== undefined && hit.kind !== 'corner')
+    return hit !== undefined && hit.kind !== 'corner' && rowOfHit(hit) < rows.length
   }
 
   function tipOf(cell: HTMLElement): string | undefined {

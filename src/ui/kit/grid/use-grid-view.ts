@@ -22,7 +22,8 @@ let lastSize: Pick<GridView, 'width' | 'height'> | undefined
 /** The scroll box of a grid: what of the rows and columns is drawn, and which cell lies where. */
 export function useGridView(
   columns: readonly ColumnWidth[],
-  rowCount: number,
+  /** Only lines that are rows belong to what the pointer selects. */
+  { rowCount, lineCount }: { readonly rowCount: number; readonly lineCount: number },
   scrollRef: RefCallback<HTMLElement> | undefined,
   /** Where `scrollRef` scrolls to at first. */
   startsAt: Pick<GridView, 'left' | 'top'>,
@@ -36,10 +37,10 @@ export function useGridView(
   const [pinnedFor, setPinnedFor] = useState(view.width)
   const arePinned = canPinColumns(columns, pinnedFor)
   const layout = useMemo(() => layOutColumns(columns, arePinned), [columns, arePinned])
-  const shown = drawnWindow(layout, view, rowCount)
-  const latest = useRef({ layout, rowCount, shown })
+  const shown = drawnWindow(layout, view, lineCount)
+  const latest = useRef({ layout, rowCount, lineCount, shown })
   useLayoutEffect(() => {
-    latest.current = { layout, rowCount, shown }
+    latest.current = { layout, rowCount, lineCount, shown }
   })
   useLayoutEffect(() => {
     const element = box.current
@@ -78,7 +79,7 @@ export function useGridView(
       box: (): HTMLElement | null => box.current,
       hitAt: (at: Point): GridHit | undefined => {
         const { point, view: now } = pointIn(box.current, at)
-        return hitAt(latest.current.layout, now, latest.current.rowCount, point)
+        return hitAt(latest.current.layout, now, latest.current.lineCount, point)
       },
       cellAt: (at: Point): CellCoord => {
         const { point, view: now } = pointIn(box.current, at)
@@ -94,7 +95,7 @@ export function useGridView(
   const onScroll = () => {
     if (box.current === null) return
     const next = viewOf(box.current)
-    const isDrawn = isSameWindow(drawnWindow(layout, next, rowCount), latest.current.shown)
+    const isDrawn = isSameWindow(drawnWindow(layout, next, lineCount), latest.current.shown)
     // Within the event, so that the rows are there when the browser draws.
     if (!isDrawn) flushSync(() => setView(next))
   }

@@ -14,6 +14,7 @@ import { SidePane } from './panes/side-pane.tsx'
 import { usePaneCell, useSidePane } from './panes/use-side-pane.ts'
 import { ColumnFiltersContext } from './rows/column-filters.tsx'
 import type { MasterRow } from './rows/display-order.ts'
+import { isEmptyLine } from './rows/empty-line.ts'
 import { EmptyRows } from './rows/empty-rows.tsx'
 import { FilterField } from './rows/filter-field.tsx'
 import { IdleChanges } from './rows/idle-changes.tsx'
@@ -53,7 +54,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const { view, isEditable } = context
   const pane = useSidePane(grid, scope)
   const editing = useTableEditing(grid, { ...table, ensure }, onInsertions, pane.open)
-  const { edits, clipboard, selection, activeRow, active, range, addLastRow, showRow } = editing
+  const { edits, clipboard, selection, activeRow, emptyLine, active, range, addLastRow, showRow } = editing
   const activeColumn = active === null ? undefined : columns[active.col]
   const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
   const menu = useRowMenu()
@@ -74,11 +75,12 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   })
   const showAll = () => {
     table.showAllRows()
-    if (activeRow !== undefined) showRow(activeRow)
+    const row = activeRow !== undefined && isEmptyLine(activeRow) ? rows.at(-1) : activeRow
+    if (row !== undefined) showRow(row)
   }
   return (
     <div data-testid="rows-page" className="flex h-full min-w-0 flex-col">
-      <SelectionAnnouncer range={range} columns={columns} />
+      <SelectionAnnouncer range={range} columns={columns} rowCount={rows.length} />
       <RowsHeader table={table} isHosted={ensure !== undefined} subject={subject} showRow={showRow} showAll={showAll}>
         <FilterField
           text={filter.text}
@@ -103,6 +105,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
               ref={grid}
               label={view.name}
               rows={rows}
+              emptyLine={emptyLine}
               columns={columns}
               active={active}
               range={range}

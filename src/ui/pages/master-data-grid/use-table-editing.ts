@@ -1,11 +1,13 @@
 import { type RefObject, useEffect, useMemo, useState } from 'react'
 import { resolveGridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
+import { nextRowKey } from '#core/editing/grid/planning/new-rows.ts'
 import type { GridHandle } from '#ui/kit/grid/grid.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import type { MasterCell } from './panes/use-side-pane.ts'
 import type { MasterRow } from './rows/display-order.ts'
 import type { EditedTable } from './rows/edited-table.ts'
+import { emptyLineOf, isEmptyLine } from './rows/empty-line.ts'
 import { gridClipboard } from './rows/grid-clipboard.ts'
 import { type EditedPlace, type RowEditsInput, useRowEdits } from './rows/use-row-edits.ts'
 import { useCellFocusRequest } from './selection/cell-focus-request.ts'
@@ -37,6 +39,7 @@ export function useTableEditing(
 ) {
   const { tabId } = useProjectPage()
   const { type, view, definition } = context
+  const hasEmptyLine = context.isEditable && !context.isSingleEntryFull && rows.length > 0
   const [kept, setKept] = usePageState(`${scope}/selection`, EMPTY_GRID_SELECTION)
   /** An edit leads to a cell that is drawn only after it. */
   const [place, setPlace] = useState<EditedPlace>()
@@ -68,11 +71,18 @@ export function useTableEditing(
     grid,
     rows,
     columns,
+    startRow: hasEmptyLine ? () => nextRowKey(context) : undefined,
     selection: kept,
     onSelect: setKept,
     onCommand: (command) => onCommand(command),
   })
-  const activeRow = active === null ? undefined : rows[active.row]
+  const { startedRow } = selection
+  const emptyLine = useMemo(
+    () => (hasEmptyLine ? emptyLineOf(type, startedRow) : undefined),
+    [hasEmptyLine, type, startedRow],
+  )
+  const activeRow = active === null ? undefined : (rows[active.row] ?? emptyLine)
+  const rowAbove = activeRow === undefined || isEmptyLine(activeRow) ? allRows.at(-1) : activeRow
   const selectedRows = (): readonly MasterRow[] => {
     const { keys } = selection.rows
     if (keys.size > 0) return rows.filter(({ rowKey }) => keys.has(rowKey))
@@ -87,7 +97,7 @@ export function useTableEditing(
     language,
     edits,
   })
-  const addRowBelow = () => edits.addRow(activeRow, properties)
+  const addRowBelow = () => edits.addRow(rowAbove, properties)
   const onCommand = (command: GridKeyCommand) => {
     if (command === 'undo' || command === 'redo') edits.restore(command)
     else if (command === 'addRow') addRowBelow()
@@ -125,6 +135,7 @@ export function useTableEditing(
     selection,
     active,
     activeRow,
+    emptyLine,
     range,
     onKey,
     onPress,

@@ -219,6 +219,21 @@ test('values without IDs go by place, and those below the last row become new ro
   expect(storedRows(after, 'game')).toMatchObject({ axe: { name: 'Hat' }, 'item-1': { name: 'Cap', price: 2 } })
 })
 
+test('what is pasted below the last row adds rows, and what names another one gets an id of its own', () => {
+  const ofItems = pasted(items, () => ['sword\tSaber\t1', 'horn\tHorn\t2', 'horn\tHorn\t3'], { startRow: 3 })
+  expect(ofItems.refusals).toEqual([])
+  expect(storedRows(ofItems.after, 'game')).toMatchObject({
+    sword: { name: 'Sword', price: 30 },
+    'item-1': { name: 'Saber', price: 1 },
+    horn: { price: 2 },
+    'item-2': { price: 3 },
+  })
+  const { after } = pasted(stages, () => ['1\t2\tMine', '1\t3\tHill'], { startCol: 1, startRow: 2 })
+  const stored = storedRows(after, 'game')
+  expect(stored).toMatchObject({ '1.2': { name: 'Cave' }, 'stage-1': { name: 'Mine' }, '1.3': { name: 'Hill' } })
+  expect(stored['stage-1']).not.toHaveProperty('number')
+})
+
 test('of selected rows only these are written', () => {
   const lines = () => ['1', '2', '3']
   const { refusals, after } = pasted(items, lines, { startCol: 2, targetRowIndices: [0, 2] })

@@ -43,9 +43,13 @@ export type PastedLinePlaces = {
  * Any other one goes by place.
  */
 export function placePastedLines(table: PastedTable): PastedLinePlaces {
-  const names = nameColumnsOf(table)
+  const names = isBelowRows(table) ? undefined : nameColumnsOf(table)
   return names === undefined ? { places: placesInOrder(table), movedTo: [] } : placesByName(table, names)
 }
+
+/** What is pasted below the last row adds rows, whatever they are called. An empty table has no such place. */
+export const isBelowRows = ({ startRow, displayedCount }: Pick<PastedTable, 'startRow' | 'displayedCount'>): boolean =>
+  displayedCount > 0 && startRow >= displayedCount
 
 const isBlank = (line: readonly string[]): boolean => line.every((text) => text.trim() === '')
 

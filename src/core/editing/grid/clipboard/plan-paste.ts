@@ -10,7 +10,7 @@ import {
 } from '#core/editing/grid/grid-payload.ts'
 import { cellLockOf } from '#core/editing/grid/planning/cell-lock.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
-import { type PlannedRow, planNewRows, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
+import { type PlannedRow, planNewRows, type RowAbove, withOwnIds } from '#core/editing/grid/planning/new-rows.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
@@ -18,7 +18,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { DomainTypeInstanceId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { cellValueOf, gridCellValuesEqual, parseGridCellValue } from './cell-text.ts'
-import { type PastedTable, placePastedLines } from './paste-places.ts'
+import { isBelowRows, type PastedTable, placePastedLines } from './paste-places.ts'
 
 /** What a paste or a deletion of cells would change, and why it leaves others as they are. */
 export type PlannedCells = {
@@ -41,7 +41,7 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
   const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
   const { changes, refusals } = planGridPasteChanges({ ...table, targetRowIndices })
   const added = newRowsOf(table, places)
-  const [first, ...others] = added.rows
+  const [first, ...others] = isBelowRows(table) ? withOwnIds(context, added.rows) : added.rows
   const newRows = first && planNewRows(context, [first, ...others])
   const payload = planGridPasteCommand(
     filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows }),

@@ -11,7 +11,7 @@ import { buildProject } from '#fixtures/project-builder.ts'
 import { confirmRowLocally } from './confirm-row.ts'
 import { resolveGridDeleteSelection } from './delete-rows.ts'
 import { type ResolvedGridContext, resolveGridEditingContext } from './editing-context.ts'
-import { planAddition, planCopiedRowsAfter } from './new-rows.ts'
+import { nextRowKey, planAddition, planCopiedRowsAfter, planStartedRow } from './new-rows.ts'
 import { buildMasterDataRefCandidateIndex } from './reference-candidates.ts'
 import { applyGridRowOrder } from './row-order.ts'
 import { buildGridSetCellValueCommand } from './set-cell.ts'
@@ -61,6 +61,15 @@ describe('new rows', () => {
     expect(planAddition(context, undefined, rowOf(context, above)).rows).toMatchObject([
       { instanceId: id, position: { kind: 'after', anchor: { id: above } } },
     ])
+  })
+
+  test('begin with the value of one cell, which may be their id', () => {
+    const started = (propertyId: PropertyId, value: string) =>
+      planStartedRow(context, { rowKey: nextRowKey(context), propertyId, value }, rowOf(context, 'stage-9')).rows
+    expect(started(PropertyId.trusted('prop_name'), 'Cave')).toMatchObject([
+      { instanceId: 'stage-12', values: { prop_name: 'Cave' }, position: { anchor: { id: 'stage-9' } } },
+    ])
+    expect(started(RESERVED_ID, 'cave')).toMatchObject([{ instanceId: 'cave', values: {} }])
   })
 
   test('are read from their files in the order in which they were added', () => {

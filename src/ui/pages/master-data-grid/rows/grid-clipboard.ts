@@ -35,9 +35,14 @@ const FIRST_CELL: GridClipboardSelection = { range: { startRow: 0, endRow: 0, st
 /** Copies and pastes cells, by the keys of the clipboard and by menus. */
 export function gridClipboard({ type, rows, hiddenRows, columns, selected, language, edits }: GridClipboard) {
   const shown = () => rows.map(({ row }) => row)
+  /** Nothing while the keyboard is below the last row. */
+  const filled = () => {
+    const selection = selected()
+    return selection !== null && selection.range.startRow < rows.length ? selection : null
+  }
 
   const take = () => {
-    const selection = selected()
+    const selection = filled()
     if (selection === null) return undefined
     const isWholeRows = selection.selectedRowKeys !== undefined
     const taken = serializeGridClipboardSelection(shown(), columns, selection, language)
@@ -51,7 +56,7 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
   const copiedHere = () =>
     copiedRows !== undefined && PackageTypeKey.equals(copiedRows.type, type) ? copiedRows.rows : []
   const clear = () => {
-    const selection = selected()
+    const selection = filled()
     if (selection !== null) edits.clear(rows, columns, selection)
   }
   const paste = (text: string) => {

@@ -1,7 +1,7 @@
 import { createElement } from 'react'
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
-import type { PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
+import { isBelowRows, type PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
 import { planGridClearCellChanges } from '#core/editing/grid/clipboard/plan-clear.ts'
 import { planGridCell, planGridPaste } from '#core/editing/grid/clipboard/plan-paste.ts'
 import {
@@ -16,7 +16,13 @@ import {
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
 import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
-import { isCountedId, planAddition, planCopiedRowsAfter, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
+import {
+  isCountedId,
+  planAddition,
+  planCopiedRowsAfter,
+  planStartedRow,
+  type RowAbove,
+} from '#core/editing/grid/planning/new-rows.ts'
 import { partialEditError } from '#core/editing/grid/planning/partial-edits.ts'
 import { buildGridSetCellValueCommand } from '#core/editing/grid/planning/set-cell.ts'
 import type { RestoreDirection } from '#core/editing/grid/undo/restore-rows.ts'
@@ -34,6 +40,7 @@ import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
+import { isEmptyLine } from './empty-line.ts'
 import { noticeText, overwrittenRowsText, removedRowsText } from './notice-text.ts'
 
 let editCount = 0
@@ -125,8 +132,12 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
   }
 
   const write = (row: ViewerRow, propertyId: PropertyId, value: StaticValue): LateText | undefined => {
+    if (isEmptyLine(row) && value === null) return undefined
     const target = GridRowOperationTarget.of(row)
-    const payload = buildGridSetCellValueCommand({ instanceId: row.id, propertyId, value, target })
+    const payload =
+      isEmptyLine(row) && row.origin === 'local'
+        ? planStartedRow(context, { rowKey: row.sourceTarget.rowKey, propertyId, value }, allRows.at(-1)?.row)
+        : buildGridSetCellValueCommand({ instanceId: row.id, propertyId, value, target })
     const outcome = payload && run(payload)
     if (outcome?.kind !== 'failure') return undefined
     const error = displayErrorOf(outcome.error)
@@ -174,6 +185,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
   return {
     /** Writes a typed text, or gives back why it cannot be written. */
     commit({ row }: MasterRow, column: GridColumn, text: string): LateText | undefined {
+      if (isEmptyLine(row) && text.trim() === '') return undefined
       const planned = planGridCell(row, column, text, language)
       if (planned.kind === 'failure') return (t) => cellRefusalText(planned.error, t)
       return planned.value && write(row, column.key, planned.value.newValue)
@@ -222,11 +234,17 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
 
     /** `copied` are the rows of this type from which the table was made, if it was. */
     paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>, copied: readonly InstanceValues[]) {
+      const last = allRows.at(-1)?.row
+      const isBelow = isBelowRows(pasted)
+      if (isBelow && copied.length > 0 && last !== undefined) return insertCopies(last, copied)
       const keyMembers = context.view.compositeKey ?? []
       const planned = planGridPaste(context, { ...pasted, language, keyMembers })
       const { payload, refusals, movedCount, changedElsewhere } = planned
       const isDone = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals)
-      const above = pasted.rows[pasted.startRow]
+      const [added] = payload?.newRows?.rows ?? []
+      if (isDone && isBelow && added !== undefined)
+        onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, added.rowKey) })
+      const above = isBelow ? undefined : pasted.rows[pasted.startRow]
       const canInsert = copied.length > 0 && context.isEditable && !context.isSingleEntryFull
       const copies = canInsert && above !== undefined ? offerCopies(above, copied, isDone) : undefined
       if (isDone && changedElsewhere.length > 0) {

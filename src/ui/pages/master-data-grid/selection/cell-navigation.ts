@@ -4,7 +4,13 @@ import type { CellCoord, CellRange } from '#ui/kit/grid/grid-column.ts'
 export type CellSelection = { readonly anchor: CellCoord; readonly focus: CellCoord }
 
 /** Counts of rows and columns, and the rows that stand in sight at once. */
-export type GridSize = { readonly rowCount: number; readonly colCount: number; readonly pageSize: number }
+export type GridSize = {
+  readonly rowCount: number
+  readonly colCount: number
+  readonly pageSize: number
+  /** Below the last row. Single steps lead into it, and nothing else does. */
+  readonly hasEmptyLine: boolean
+}
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
@@ -59,8 +65,10 @@ export function navigationOf(
   // A new way starts at the cell with the keyboard; what is extended goes on from its far end.
   const from = shiftKey ? selection.focus : selection.anchor
   const last = { row: Math.max(0, size.rowCount - 1), col: Math.max(0, size.colCount - 1) }
+  const isStepDown = key === 'ArrowDown' && !isFar && !shiftKey
+  const lowest = isStepDown || from.row > last.row ? lastLine(size) : last.row
   const to = (row: number, col: number): Navigation => ({
-    cell: { row: between(row, last.row), col: between(col, last.col) },
+    cell: { row: between(row, lowest), col: between(col, last.col) },
     extends: shiftKey,
   })
   const arrow = ARROWS[key]
@@ -76,10 +84,14 @@ export function navigationOf(
   return undefined
 }
 
+/** The lowest one that a step reaches. */
+export const lastLine = ({ rowCount, hasEmptyLine }: GridSize): number => Math.max(0, rowCount - (hasEmptyLine ? 0 : 1))
+
 /** The next or previous cell, from the end of a row into the next one; the same cell at the end of the table. */
-export function cellByTab({ row, col }: CellCoord, step: 1 | -1, { rowCount, colCount }: GridSize): CellCoord {
+export function cellByTab({ row, col }: CellCoord, step: 1 | -1, size: GridSize): CellCoord {
+  const { colCount } = size
   const position = row * colCount + col + step
-  if (position < 0 || position >= rowCount * colCount) return { row, col }
+  if (position < 0 || position >= (lastLine(size) + 1) * colCount) return { row, col }
   return { row: Math.floor(position / colCount), col: position % colCount }
 }
 

@@ -4,20 +4,23 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 type SelectionAnnouncerProps = {
   readonly range: CellRange | null
   readonly columns: readonly { readonly title: string }[]
+  readonly rowCount: number
 }
 
 /** Says to a screen reader what is selected. */
-export function SelectionAnnouncer({ range, columns }: SelectionAnnouncerProps) {
+export function SelectionAnnouncer({ range, columns, rowCount }: SelectionAnnouncerProps) {
   const t = useTranslate()
   const text = () => {
     if (range === null) return ''
-    const rowCount = range.endRow - range.startRow + 1
-    const colCount = range.endColumn - range.startColumn + 1
-    if (rowCount > 1 || colCount > 1) return t('pages:masterDataEditor.selectionRange', { rowCount, colCount })
-    return t('pages:masterDataEditor.selectionCell', {
-      row: range.startRow + 1,
-      column: columns[range.startColumn]?.title ?? '',
-    })
+    const height = range.endRow - range.startRow + 1
+    const width = range.endColumn - range.startColumn + 1
+    if (height > 1 || width > 1) {
+      return t('pages:masterDataEditor.selectionRange', { rowCount: height, colCount: width })
+    }
+    const column = columns[range.startColumn]?.title ?? ''
+    return range.startRow < rowCount
+      ? t('pages:masterDataEditor.selectionCell', { row: range.startRow + 1, column })
+      : `${t('pages:masterDataEditor.addRow')}: ${column}`
   }
   return (
     <div role="status" aria-atomic="true" className="sr-only">

@@ -1,5 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { brandText } from '#core/values/names/branded-text.ts'
 import type { CellCoord, GridHit } from '#ui/kit/grid/grid-column.ts'
@@ -12,13 +13,15 @@ import {
   selectionOf,
 } from './selection-controller.ts'
 
-const rowsOf = (...keys: readonly string[]) => keys.map((key) => ({ rowKey: brandText<RowKey>(key) }))
+const rowsOf = (...keys: readonly string[]) => keys.map((key) => ({ key, rowKey: brandText<RowKey>(key) }))
 const columnsOf = (...keys: readonly string[]) => keys.map((key) => ({ key }))
 const ROWS = rowsOf(...Array.from({ length: 20 }, (_, index) => `r${index}`))
 const COLUMNS = columnsOf('id', 'name', 'price')
+const STARTED = AuthoredValueRowKey.trusted('row_new')
 
 let selection: GridSelection
 let scrolledTo: CellCoord | undefined
+let hasEmptyLine = false
 const onCommand = vi.fn()
 
 const grid = {
@@ -39,6 +42,7 @@ const controllerOn = (onMac = false) =>
     rows: ROWS,
     columns: COLUMNS,
     selection,
+    startRow: hasEmptyLine ? () => STARTED : undefined,
     onMac,
     onCommand,
     onSelect(next) {
@@ -85,6 +89,7 @@ const select = (row: number, col: number, focus: CellCoord = { row, col }) => {
 beforeEach(() => {
   selection = EMPTY_GRID_SELECTION
   scrolledTo = undefined
+  hasEmptyLine = false
   onCommand.mockClear()
 })
 
@@ -159,6 +164,60 @@ describe('keys', () => {
   ])('%s asks for %s', (keys, command) => {
     press(controllerOn(), keys)
     expect(onCommand.mock.calls).toEqual([[command]])
+  })
+})
+
+describe('the empty line below the last row', () => {
+  beforeEach(() => {
+    hasEmptyLine = true
+  })
+
+  test.each([
+    ['ArrowDown', [19, 1], [20, 1]],
+    ['Tab', [19, 2], [20, 0]],
+    ['Enter', [19, 1], [20, 1]],
+    ['Ctrl+ArrowDown', [5, 1], [19, 1]],
+    ['Ctrl+End', [5, 1], [19, 2]],
+    ['PageDown', [15, 1], [19, 1]],
+    ['Shift+ArrowDown', [19, 1], [19, 1]],
+    ['Ctrl+End', [20, 1], [19, 2]],
+    ['PageDown', [20, 1], [20, 1]],
+    ['End', [20, 1], [20, 2]],
+    ['Tab', [20, 2], [20, 2]],
+    ['Shift+ArrowUp', [20, 1], [20, 1]],
+    ['ArrowUp', [20, 1], [19, 1]],
+  ])('%s from %j leads to %j', (keys, [row = 0, col = 0], to) => {
+    select(row, col)
+    if (row === ROWS.length) selection = { ...selection, startedRow: STARTED }
+    press(controllerOn(), keys)
+    const { anchor, focus } = selection.cells
+    expect([anchor.row, anchor.col]).toEqual(to)
+    expect(focus).toEqual(anchor)
+    expect(selection.startedRow).toBe(to[0] === ROWS.length ? STARTED : undefined)
+  })
+
+  test('belongs to no range and to no selected rows, and has no menu', () => {
+    const controller = controllerOn()
+    press(controller, 'Ctrl+A')
+    expect(selection.cells.focus.row).toBe(19)
+    select(18, 0)
+    pressOn(controller, { kind: 'cell', cell: { row: 20, col: 1 } }, { button: 0, shiftKey: true })
+    expect(selection.cells).toEqual(CellSelection.single({ row: 20, col: 1 }))
+    pressOn(controller, { kind: 'rowNumber', row: 20 }, { button: 0 })
+    expect([...selection.rows.keys]).toEqual([])
+  })
+
+  test('is left below what others add, and followed when a row comes from it', () => {
+    const onLine = {
+      ...selectionOf(CellSelection.single({ row: 1, col: 0 }), rowsOf('a'), COLUMNS),
+      startedRow: STARTED,
+    }
+    const below = followedSelection(onLine, rowsOf('a', 'b'), COLUMNS, true)
+    expect(below).toMatchObject({ cells: { anchor: { row: 2 } }, startedRow: STARTED })
+    const made = followedSelection(below, rowsOf('a', 'b', STARTED), COLUMNS, true)
+    expect(made.cells.anchor.row).toBe(2)
+    expect(made.startedRow).toBeUndefined()
+    expect(followedSelection(below, rowsOf('a', 'b'), COLUMNS, false).cells.anchor.row).toBe(1)
   })
 })
 

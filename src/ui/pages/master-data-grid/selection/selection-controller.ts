@@ -1,8 +1,9 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import type { GridHandle } from '#ui/kit/grid/grid.tsx'
-import type { CellCoord, GridHit } from '#ui/kit/grid/grid-column.ts'
-import { CellSelection, cellByTab, type GridSize, navigationOf } from './cell-navigation.ts'
+import { type CellCoord, type GridHit, rowOfHit } from '#ui/kit/grid/grid-column.ts'
+import { CellSelection, cellByTab, type GridSize, lastLine, navigationOf } from './cell-navigation.ts'
 import { type GridKeyCommand, gridCommandOf } from './clipboard-keys.ts'
 import { createEdgeAutoScroller, edgeScrollVector } from './edge-auto-scroller.ts'
 import {
@@ -14,7 +15,11 @@ import {
   type SelectedRows,
 } from './row-selection.ts'
 
-type SelectableRow = { readonly rowKey: RowKey }
+type SelectableRow = {
+  readonly rowKey: RowKey
+  /** Stays when the row gets another id. */
+  readonly key: string
+}
 type SelectableColumn = { readonly key: string }
 
 /** Cells and whole rows exclude each other: while rows are selected, the cells only say where the keyboard is. */
@@ -24,6 +29,8 @@ export type GridSelection = {
   /** On what the cells began, to find them again after rows or columns have moved. */
   readonly anchorRow?: RowKey | undefined
   readonly anchorColumn?: string | undefined
+  /** The keyboard is in the empty line below the last row, from which a row with this key can come. */
+  readonly startedRow?: AuthoredValueRowKey | undefined
 }
 
 export const EMPTY_GRID_SELECTION: GridSelection = {
@@ -36,9 +43,19 @@ export function followedSelection(
   selection: GridSelection,
   rows: readonly SelectableRow[],
   columns: readonly SelectableColumn[],
+  hasEmptyLine = false,
 ): GridSelection {
   const { anchor, focus } = selection.cells
-  const row = placeOf(rows, anchor.row, ({ rowKey }) => rowKey === selection.anchorRow)
+  const { startedRow } = selection
+  const isStarted = ({ key, rowKey }: SelectableRow): boolean =>
+    startedRow === undefined ? rowKey === selection.anchorRow : key === startedRow
+  if (startedRow !== undefined && hasEmptyLine && !rows.some(isStarted)) {
+    // Others may have added rows above it.
+    const cell = { row: rows.length, col: placeOf(columns, anchor.col, ({ key }) => key === selection.anchorColumn) }
+    const isThere = anchor.row === cell.row && anchor.col === cell.col
+    return isThere ? selection : { ...selectionOf(CellSelection.single(cell), rows, columns), startedRow }
+  }
+  const row = placeOf(rows, anchor.row, isStarted)
   const col = placeOf(columns, anchor.col, ({ key }) => key === selection.anchorColumn)
   const moved = {
     row: within(focus.row + row - anchor.row, rows.length),
@@ -48,6 +65,7 @@ export function followedSelection(
   const selected = presentRows(selection.rows, rows)
   const isSame =
     selected === selection.rows &&
+    startedRow === undefined &&
     followed.anchorRow === selection.anchorRow &&
     followed.anchorColumn === selection.anchorColumn &&
     CellSelection.equals(followed.cells, selection.cells)
@@ -69,6 +87,8 @@ export type SelectionInputs = {
   readonly rows: readonly SelectableRow[]
   readonly columns: readonly SelectableColumn[]
   readonly selection: GridSelection
+  /** Chooses the key of a row that comes from the empty line; absent where there is no such line. */
+  readonly startRow?: (() => AuthoredValueRowKey) | undefined
   readonly onMac: boolean
   readonly onSelect: (selection: GridSelection) => void
   readonly onCommand: (command: GridKeyCommand) => void
@@ -111,7 +131,10 @@ export class GridSelectionController {
     if (event.key === 'Enter' && !isCommand) {
       const { row, col } = cells.anchor
       const next = row + (event.shiftKey ? -1 : 1)
-      this.goTo({ row: within(next, this.#size().rowCount), col: event.shiftKey ? col : (this.#tabColumn ?? col) })
+      this.goTo({
+        row: Math.max(0, Math.min(next, lastLine(this.#size()))),
+        col: event.shiftKey ? col : (this.#tabColumn ?? col),
+      })
       return true
     }
     const command = gridCommandOf(event.nativeEvent, onMac)
@@ -125,6 +148,7 @@ export class GridSelectionController {
     }
     const target = navigationOf(event, cells, this.#size(), onMac)
     if (target === undefined) return false
+    if (target.extends && selection.startedRow !== undefined) return true
     if (target.extends && rows.keys.size === 0) this.#extendTo(target.cell)
     else this.goTo(target.cell)
     if (event.key === 'Home') this.#inputs().grid?.box()?.scrollTo({ left: 0, behavior: 'instant' })
@@ -152,6 +176,10 @@ export class GridSelectionController {
       return
     }
     const isMenu = event.button !== 0
+    if (rowOfHit(hit) >= rows.length) {
+      this.#select(CellSelection.single({ row: rows.length, col: hit.kind === 'cell' ? hit.cell.col : 0 }))
+      return
+    }
     if (hit.kind === 'rowNumber') {
       const key = rows[hit.row]?.rowKey
       if (isMenu && key !== undefined && selection.rows.keys.has(key)) return
@@ -166,7 +194,7 @@ export class GridSelectionController {
         : CellSelection.includes(selection.cells, hit.cell)
     // The menu is for all that is selected.
     if (isMenu && isSelected) return
-    if (event.shiftKey && !isMenu && selection.rows.keys.size === 0) {
+    if (event.shiftKey && !isMenu && selection.rows.keys.size === 0 && selection.startedRow === undefined) {
       this.#select(CellSelection.extendTo(selection.cells, hit.cell))
     } else this.#select(CellSelection.single(hit.cell))
     if (!isMenu) this.#drag(event, { kind: 'cells' })
@@ -184,9 +212,10 @@ export class GridSelectionController {
   }
 
   #select(cells: CellSelection): void {
-    const { rows, columns, onSelect } = this.#inputs()
+    const { rows, columns, selection, startRow, onSelect } = this.#inputs()
     this.#tabColumn = undefined
-    onSelect(selectionOf(cells, rows, columns))
+    const startedRow = cells.anchor.row < rows.length ? undefined : (selection.startedRow ?? startRow?.())
+    onSelect({ ...selectionOf(cells, rows, columns), ...(startedRow !== undefined && { startedRow }) })
   }
 
   #selectRows(selected: SelectedRows): void {
@@ -196,8 +225,13 @@ export class GridSelectionController {
   }
 
   #size(): GridSize {
-    const { grid, rows, columns } = this.#inputs()
-    return { rowCount: rows.length, colCount: columns.length, pageSize: grid?.pageSize() ?? 1 }
+    const { grid, rows, columns, startRow } = this.#inputs()
+    return {
+      rowCount: rows.length,
+      colCount: columns.length,
+      pageSize: grid?.pageSize() ?? 1,
+      hasEmptyLine: startRow !== undefined,
+    }
   }
 
   /** Extends the selection to the pointer until the button is released, and scrolls at the edges of the grid. */

@@ -10,18 +10,23 @@ import {
   type SelectionInputs,
 } from './selection-controller.ts'
 
-type GridSelectionProps = Pick<SelectionInputs, 'rows' | 'columns' | 'onCommand' | 'onSelect'> & {
+type GridSelectionProps = Pick<SelectionInputs, 'rows' | 'columns' | 'startRow' | 'onCommand' | 'onSelect'> & {
   readonly grid: RefObject<GridHandle | null>
   /** As it was kept; rows and columns may have moved since. */
   readonly selection: GridSelection
 }
 
 /** What the grid draws of a selection, and how keys and pointer change it. */
-export function useGridSelection({ grid, selection: kept, rows, columns, onSelect, onCommand }: GridSelectionProps) {
-  const selection = useMemo(() => followedSelection(kept, rows, columns), [kept, rows, columns])
-  const latest = useRef({ selection, rows, columns, onSelect, onCommand })
+export function useGridSelection({ grid, selection: kept, ...given }: GridSelectionProps) {
+  const { rows, columns, startRow, onSelect } = given
+  const hasEmptyLine = startRow !== undefined
+  const selection = useMemo(
+    () => followedSelection(kept, rows, columns, hasEmptyLine),
+    [kept, rows, columns, hasEmptyLine],
+  )
+  const latest = useRef({ ...given, selection })
   useLayoutEffect(() => {
-    latest.current = { selection, rows, columns, onSelect, onCommand }
+    latest.current = { ...given, selection }
   })
   const controller = useMemo(
     () => new GridSelectionController(() => ({ ...latest.current, grid: grid.current, onMac: isMac() })),
