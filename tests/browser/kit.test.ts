@@ -14,19 +14,21 @@ beforeAll(async () => {
 })
 afterAll(() => look?.close())
 
-/** Opens a sheet of widgets, such as "graphs" or "graphs&page=/economy". */
-const test = sharedTest.extend('open', ({ newContext }) => async (sheet: string, height = 720): Promise<Page> => {
-  const context = await newContext({
-    colorScheme: 'light',
-    // Far from UTC, so that a day of the machine is not taken for one of the calendar.
-    timezoneId: 'Asia/Tokyo',
-    viewport: { width: 1120, height },
-  })
-  const page = await context.newPage()
+/** Opens a sheet of widgets, such as "graphs" or "graphs&page=/economy", in a page that others have used. */
+const test = sharedTest.extend('open', ({ keptPage }) => async (sheet: string, height = 720): Promise<Page> => {
+  const page = await keptPage(SCREEN)
+  await page.setViewportSize({ width: SCREEN.viewport.width, height })
   await page.goto(`${look.address}?sheet=${sheet}`)
   await page.locator('main > *').first().waitFor()
   return page
 })
+
+const SCREEN = {
+  colorScheme: 'light',
+  // Far from UTC, so that a day of the machine is not taken for one of the calendar.
+  timezoneId: 'Asia/Tokyo',
+  viewport: { width: 1120, height: 720 },
+} as const
 
 /** Widgets answer some keys in a task of its own, which the next key must not overtake. */
 const press = async (page: Page, ...keys: readonly string[]) => {

@@ -9,19 +9,19 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { Toaster } from '#ui/kit/notices/toaster.tsx'
 import { TooltipProvider } from '#ui/kit/popups/tooltip.tsx'
 import { ErrorWordingProvider } from '#ui/kit/status/error-wording-context.tsx'
-import { SHEETS } from './sheets.tsx'
+import { allSheets, loadSheet } from './sheets.ts'
 import { LOOK_TEXTS } from './texts.ts'
 import './look.css'
 
 /** The address chooses sheet and language, and for some sheets a page: `?sheet=controls&language=ja`. */
 const query = new URLSearchParams(location.search)
 const language = languageOf(query.get('language') ?? 'en')
-const Sheet = SHEETS[query.get('sheet') ?? ''] ?? Contents
+const Sheet = (await loadSheet(query.get('sheet') ?? '')) ?? contentsOf(await allSheets())
 
-function Contents() {
-  return (
+function contentsOf(names: readonly string[]) {
+  return () => (
     <ul className="p-6">
-      {Object.keys(SHEETS).map((name) => (
+      {names.map((name) => (
         <li key={name}>
           <a href={`?sheet=${name}&language=${language}`}>{name}</a>
         </li>

@@ -40,19 +40,6 @@ import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { Card } from './card.tsx'
-import { Computations } from './computations.tsx'
-import { Deletions } from './deletions.tsx'
-import { FINDINGS_SHEETS } from './findings.tsx'
-import { FRAME_SHEETS } from './frame.tsx'
-import { GRAPH_SHEETS } from './graph-pages.tsx'
-import { GRID_SHEETS } from './grid.tsx'
-import { PACKAGES_SHEETS } from './packages-page.tsx'
-import { RESOURCE_SHEETS } from './resource-pages.tsx'
-import { ROWS_SHEETS } from './rows-page.tsx'
-import { START_SHEETS } from './start-page.tsx'
-import { TRANSFORM_SHEETS } from './transform-page.tsx'
-import { TypePage } from './type-page.tsx'
-import { UnsavedChanges } from './unsaved-changes.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
 const SEVERITIES = ['error', 'warning', 'info'] as const
@@ -525,7 +512,7 @@ function Toasts() {
 }
 
 /** Every widget in its states, some to a sheet. */
-export const SHEETS: Readonly<Record<string, ComponentType>> = {
+export const WIDGET_SHEETS: Readonly<Record<string, ComponentType>> = {
   controls: Controls,
   statuses: Statuses,
   states: States,
@@ -533,17 +520,4 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   calendars: Calendars,
   dialogs: Dialogs,
   toasts: Toasts,
-  'type-page': TypePage,
-  ...START_SHEETS,
-  ...PACKAGES_SHEETS,
-  ...ROWS_SHEETS,
-  ...TRANSFORM_SHEETS,
-  ...RESOURCE_SHEETS,
-  ...GRAPH_SHEETS,
-  ...GRID_SHEETS,
-  ...FRAME_SHEETS,
-  ...FINDINGS_SHEETS,
-  unsaved: UnsavedChanges,
-  computations: Computations,
-  deletions: Deletions,
 }
