@@ -10,6 +10,7 @@ import type {
 import { propertyOf, type TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
 import { membersRead } from '#codegen/binders/keys/loader-argument-text.ts'
 import { toCamelCase } from '#codegen/csharp-text/identifiers.ts'
+import { parameterNameOf } from '#codegen/csharp-text/reserved-names.ts'
 import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
@@ -55,7 +56,7 @@ function identityParameter(
   const csharpType = typeOfValue(member)
   return {
     modelPropertyName: member.name,
-    parameterName: toCamelCase(member.name),
+    parameterName: parameterNameOf(member.name),
     csharpType,
     rawType: isKeyType(csharpType) ? csharpType : 'string',
     bindingHint,
