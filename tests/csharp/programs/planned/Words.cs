@@ -1,6 +1,7 @@
 #nullable enable
 using System.Linq;
 using Game.Attribute;
+using Game.Event;
 using Game.Hero;
 using Game.Keys;
 using Game.Resources;
@@ -22,6 +23,8 @@ static class Tests
         Equal("wood", attribute.Resources, "a type");
         var resources = await ResourcesBinder.CreateAsync((ResourcesId)attribute.Resources!, kvx, session);
         Equal(attribute.Id, resources.Attribute, "another one");
+        var dawn = await EventBinder.CreateAsync(valueValue: "a", @class: 5, kvx, session);
+        Equal("5.a 7", $"{dawn.Id} {dawn.Model}", "keys");
 
         var five = (KeyLong)5;
         Equal("5 True False -1 7", $"{five} {five == new KeyLong(5)} {five == default} {five.CompareTo(new KeyLong(6))} {five + 2}", "an id that is a number");
