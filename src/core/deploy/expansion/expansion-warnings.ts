@@ -10,6 +10,7 @@ import type {
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { ConflictingBindingWrites } from '#core/model/resources/master-data/resource-structure.ts'
+import type { ReferenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { DelegationDiagnostic } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { RequestWarning } from '#core/transforms/requests/request-issues.ts'
@@ -47,6 +48,7 @@ export type TransformArgumentWarning = TransformCallSite &
         readonly kind: 'transformStoredArgumentValueMismatch'
         readonly argumentName: TransformParameterName
         readonly issue: StaticValueIssueDetail
+        readonly readCell?: ReferenceReadCell
       }
     | {
         readonly kind: 'actionTransformRefMultipleOutputsForSingleAction'

@@ -178,7 +178,8 @@ function overlayEvaluator(
         report({ kind: 'transformNotFound', ...call, transformPackageId, transformId, reason: found.reason })
         return undefined
       }
-      const call = { transforms, resource, properties, asSent: asSentIn(row), warningInstanceId }
+      const cells = rows?.cellProvenanceOf(row)
+      const call = { transforms, resource, properties, asSent: asSentIn(row), cells, warningInstanceId }
       const resolved = resolveTransformArgumentsForRow(args, row, found.target, call)
       for (const warning of resolved.diagnostics) report(warning)
       if (resolved.incomplete !== undefined) {

@@ -8,6 +8,7 @@ import { collectPackageValidationDetails } from '#core/validation/packages/packa
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { directSourceOf } from '#fixtures/short-form/references.ts'
 import { deployLines, deployLineText } from './deploy-lines.ts'
 
 const CORE = PackageId.trusted('core')
@@ -363,6 +364,49 @@ test.each<[string, object, string]>([
   })
   expect(linesFor({ core: items('1', '2') })).toEqual([])
   expect(linesFor({ core: items('1', 'gold', '3') })).toEqual([line])
+})
+
+test.each<[string, unknown, readonly string[]]>([
+  ['a number', 5, []],
+  ['text', 'seven', ['Offer › fee: The value is not a whole number. Enter another value. Rows: small']],
+  ['a fraction', 1.5, ['Offer › fee: The value is not a whole number. Enter another value. Rows: small']],
+  [
+    'too large a number',
+    3_000_000_000,
+    ['Offer › fee: The number is not between -2147483648 and 2147483647. Enter another value. Rows: small'],
+  ],
+])('a price that an extension lays over the own one takes %s from a row, or the cell is told', (_, fee, lines) => {
+  const pay = { target: { kind: 'selected', transformPackageId: 'event', transformId: 'at_pay' } }
+  const price = { parameterName: 'price', source: { kind: 'domainProperty', propertyId: 'prop_fee' } }
+  const laid = { targetPropertyId: 'prop_price', mode: 'replace', invocation: { ...pay, arguments: [price] } }
+  const packages: ShortProject = {
+    core: {
+      types: { Offer: { properties: { price: 'consumeAction[]', fee: 'int32' } } },
+      rows: { Offer: { small: { fee }, large: { fee: 9 } } },
+      masterData: {
+        Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+        Offers: {
+          model: 'exchange/RateModel',
+          parent: 'Exchanges',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id' },
+          groups: { consumeActions: { kind: 'domainProperty', source: directSourceOf('Offer.price') } },
+        },
+      },
+    },
+    event: {
+      on: ['core'],
+      transforms: {
+        pay: {
+          category: 'consume',
+          parameters: { price: 'int32' },
+          outputs: [{ action: 'KvxStamina:ConsumeStaminaByUserId', request: { ...STAMINA, consumeValue: 'price' } }],
+        },
+      },
+      overlays: { EventOffer: { of: 'core.Offer', actionPropertyTransforms: [laid] } },
+    },
+  }
+  expect(linesFor(packages)).toEqual(lines)
 })
 
 test('a change of a row whose package the changing one no longer knows keeps the row from being sent without it', () => {

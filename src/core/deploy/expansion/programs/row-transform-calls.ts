@@ -13,6 +13,7 @@ import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
+import { type CellProvenance, referenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -82,6 +83,7 @@ export type StoredRowCall = {
   readonly properties: EffectiveProperties
   /** What the property holds, with references by the ids of rows as they are sent. */
   readonly asSent: (propertyId: PropertyId, value: StaticValue) => StaticValue
+  readonly cells: CellProvenance | undefined
   readonly warningInstanceId: MountedRowId
 }
 
@@ -110,6 +112,7 @@ export const resolveTransformArgumentsForRow = (
         kind: 'read',
         value: value === undefined ? undefined : stored.asSent(propertyId, value),
         rowDependentAbsence: propertyId === RESERVED_ID || stored.properties.byId.has(propertyId),
+        readCell: referenceReadCell(stored.cells, propertyId),
       }
     },
   })

@@ -192,7 +192,7 @@ export function placeOfField({ parameterName, actionProperty }: ReportedField): 
 
 /** Rows that the report itself names as packages store them. */
 function storedRowOf(report: MasterDataBuildWarning, { project }: DeployedPackage): RowPlace | undefined {
-  if ('readCell' in report) return placeOfReadCell(project, report.readCell)
+  if ('readCell' in report && report.readCell) return placeOfReadCell(project, report.readCell)
   if ('referenceRead' in report) return placeOfReadCell(project, report.referenceRead)
   if (report.kind === 'aggregationHostIdentityIssue') {
     return placeOfRow(project, { packageId: report.owner, rowKey: report.issue.rowKey })
