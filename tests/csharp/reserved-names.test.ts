@@ -76,9 +76,11 @@ test('a property that would hide a class in the generated ones is refused', () =
 
 test('properties and actions that would be called like members of the generated class are refused', () => {
   const found = namesFrom(['binder']).flatMap(({ names, words }) =>
-    [...names.outerMembers].filter((name) => /^[A-Z]/.test(name) && !isMadeOf(name, words)),
+    missingIn(GENERATED_CLASS_MEMBERS, names.outerMembers).filter(
+      (name) => /^[A-Z]/.test(name) && !isMadeOf(name, words),
+    ),
   )
-  expect(missingIn(GENERATED_CLASS_MEMBERS, found)).toEqual([])
+  expect(found).toEqual([])
   expect(isReservedPropertyName('heroBinder', 'Hero')).toBe(true)
   expect(isReservedPropertyName('hero', 'Hero')).toBe(false)
 })
@@ -93,7 +95,9 @@ test('parameters named after properties are told from the locals beside them', (
     'listHandler',
     'listByRefHandler',
   ]).flatMap(({ names, words }) =>
-    [...names.locals].filter((name) => /^[a-z][A-Za-z]*$/.test(name) && !isMadeOf(name, words)),
+    missingIn(reservedLocalNames, names.locals).filter(
+      (name) => /^[a-z][A-Za-z]*$/.test(name) && !isMadeOf(name, words),
+    ),
   )
-  expect(missingIn(reservedLocalNames, found)).toEqual([])
+  expect([...new Set(found)]).toEqual([])
 })
