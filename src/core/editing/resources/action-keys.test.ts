@@ -45,6 +45,10 @@ test('an action never takes the reference away from which another one has its ke
     ['resourceKey', 'resourceKey'],
     ['store', 'main'],
   ])
+  // From the same resource too: whoever moves the price later does not move the reward.
+  const same = withActionKeys(priced, reward, acquire, bag)
+  expect(keysAt(same, reward)).toEqual(['bag', 'main'])
+  expect(keysAt(withActionKeys(same, price, consume, store), reward)).toEqual(['bag', 'main'])
   expect(withoutProgram(rewarded, reward).resourceLinks.resourceRef).toEqual(bag.ref)
   expect(withoutProgram(rewarded, price).resourceLinks.resourceRef).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
-import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import type { ResourceRef } from '#core/model/references/resource-ref.ts'
 import {
   isSameScope,
   materializedRequestBindings,
@@ -18,7 +18,8 @@ export type KeyResource = { readonly ref: ResourceRef; readonly fields: StaticOb
 
 /**
  * Puts the action there, with its keys from a resource. One resource has one reference for all its actions: where another
- * action takes its keys from another resource, this one gets them as fixed values.
+ * action takes its keys from it, this one gets them as fixed values, also from the same resource. Else whoever changes
+ * where one of the two takes its keys from would change it for both, unseen when the other one was added elsewhere.
  */
 export function withActionKeys(
   resource: MasterDataResource,
@@ -28,7 +29,7 @@ export function withActionKeys(
 ): MasterDataResource {
   const { resourceRef: present, ...links } = resource.resourceLinks
   const isTaken = takesKeysElsewhere(resource, scope)
-  const canRefer = keys !== undefined && (!isTaken || (present !== undefined && ResourceRef.equals(present, keys.ref)))
+  const canRefer = keys !== undefined && !isTaken
   const fields = Object.entries(keys?.fields ?? {})
   const filled = new Set(fields.map(([name]) => name))
   const requestBindings = ValueBindingCollection.of([

@@ -3,6 +3,7 @@ import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { ResourceKeyValues } from '#core/transforms/requests/output-resource-keys.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { withItemsOf } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -42,6 +43,8 @@ export type ResourceEdit<Resource extends EditedResource = EditedResource> = {
   readonly edited: Resource
   /** Those that the edited resource read then, which others may change without touching it. */
   readonly rows?: MountPath | undefined
+  /** What the reference of the edited resource filled in then, for when others have given the resource another one. */
+  readonly keys?: ResourceKeyValues | undefined
 }
 
 /** The same with the resource as it is stored now. */

@@ -12,6 +12,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type EditedResource, type ResourceEdit, rebaseResource } from './edited-fields.ts'
 import { followStored, rowsOf } from './resource-draft.ts'
+import { keysOfReference } from './settle-reference.ts'
 import { followPlayerSteps } from './user-data/follow-rows.ts'
 
 /** What an edit did to a stored resource: `base` is what it found there, `edited` what it left. */
@@ -23,10 +24,14 @@ export type StoredResourceEdit = ResourceEdit & { readonly packageId: PackageId 
  */
 export const applyResourceEdit =
   (edit: ResourceEdit): PackageCommand<StoredResourceEdit, MappableError> =>
-  ({ pkg, project }) =>
-    Result.map(withResourceEdit(project, pkg, edit), (applied) => ({
-      edit: applied.pkg,
-      result: { packageId: pkg.id, base: applied.base, edited: applied.edited, rows: applied.rows },
+  ({ pkg, project, catalog }) =>
+    Result.map(withResourceEdit(project, pkg, edit), ({ pkg: next, ...applied }) => ({
+      edit: next,
+      result: {
+        packageId: pkg.id,
+        ...applied,
+        keys: keysOfReference(applied.edited, { bound: requirePackageRevision(project, pkg), catalog }),
+      },
     }))
 
 /** Resources that have their rows from the edited one go on with those that it gets. */
@@ -101,7 +106,7 @@ export function joinedResourceEdit(
 
 /** The edit as it was made again: what it found in the resource this time, and what it left. */
 export function remadeResourceEdit(
-  { packageId, edited: last }: StoredResourceEdit,
+  { packageId, edited: last, keys }: StoredResourceEdit,
   step: { readonly before: Project; readonly after: Project },
 ): StoredResourceEdit | undefined {
   const [base, edited] = [step.before, step.after].map((project) => {
@@ -109,7 +114,7 @@ export function remadeResourceEdit(
     return pkg && storedResource(pkg, last)
   })
   const after = step.after.getPackage(packageId)
-  return base && edited && after && { packageId, base, edited, rows: rowsOf(edited, after) }
+  return base && edited && after && { packageId, base, edited, rows: rowsOf(edited, after), keys }
 }
 
 export const replayOfResourceEdit =

@@ -16,6 +16,7 @@ import {
   rebaseResource,
   withFieldsOf,
 } from './edited-fields.ts'
+import { settleReference } from './settle-reference.ts'
 import { followPlayerSteps } from './user-data/follow-rows.ts'
 
 /** A field that a resource below the edited one fills since the edit began. */
@@ -33,9 +34,10 @@ export type FollowedEdit<Resource extends EditedResource> = {
 }
 
 export function followStored<Resource extends EditedResource>(
-  edit: RebasedEdit<Resource>,
+  given: RebasedEdit<Resource>,
   bound: ProjectPackage,
 ): FollowedEdit<Resource> {
+  const edit = settleReference(given)
   const { present } = edit
   const takenOver = takenOverFields(edit, bound.pkg)
   const lost = takenOver.map(({ field }) => field)

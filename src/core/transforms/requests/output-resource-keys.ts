@@ -42,6 +42,17 @@ export function resolveResourceRefKeyParameterValues(
   return new Map(Array.from(values, ([name, value]) => [KvxActionParameterName.fromKvxPropertyName(name), value]))
 }
 
+/** Those that are the same for all rows. */
+export const fixedKeysOf = (
+  resourceRef: ResourceRef,
+  { bound, catalog }: Pick<ResourceKeyContext, 'bound' | 'catalog'>,
+): ResourceKeyValues =>
+  resolveResourceRefKeyParameterValues(resourceRef, {
+    bound,
+    catalog,
+    resolveBindingValue: (binding) => (binding.kind === 'static' ? binding.value : undefined),
+  })
+
 type OutputKeys = Pick<ActionTransformDirectOutput, 'resourceRef' | 'parameterMappings'>
 
 /** What fills the mappings of an output that name resources. */

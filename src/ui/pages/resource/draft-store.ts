@@ -18,6 +18,7 @@ import {
   rowsOf,
   type TakenOverField,
 } from '#core/editing/resources/resource-draft.ts'
+import { keysOfReference } from '#core/editing/resources/settle-reference.ts'
 import { namesForDraft } from '#core/messages/findings/finding-names.ts'
 import { placedLine } from '#core/messages/findings/finding-text.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -249,8 +250,16 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   #write(draft: ResourceEdit<Resource> | undefined, takenOver: readonly TakenOverField[]): void {
-    const pkg = this.#scope()?.pkg
-    this.state.setState({ draft: draft && { ...draft, rows: pkg && rowsOf(draft.edited, pkg) }, takenOver })
+    const scope = this.#scope()
+    const found = draft &&
+      scope && {
+        rows: rowsOf(draft.edited, scope.pkg),
+        keys: keysOfReference(draft.edited, {
+          bound: requirePackageRevision(scope.project, scope.pkg),
+          catalog: scope.catalog,
+        }),
+      }
+    this.state.setState({ draft: draft && { ...draft, ...found }, takenOver })
     if (draft === undefined) this.close()
     else this.#unregister ??= this.#register()
   }

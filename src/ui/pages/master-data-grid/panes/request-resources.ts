@@ -8,7 +8,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { resolveResourceRefKeyParameterValues } from '#core/transforms/requests/output-resource-keys.ts'
+import { fixedKeysOf } from '#core/transforms/requests/output-resource-keys.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
@@ -57,11 +57,7 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
     const bound = bindPackage(project, pkg)
     for (const resource of resources) {
       if (fits.get(resource.location.modelName) === 'mismatch') continue
-      const values = resolveResourceRefKeyParameterValues(ResourceRef.local('masterData', resource.id), {
-        bound,
-        catalog,
-        resolveBindingValue: (binding) => (binding.kind === 'static' ? binding.value : undefined),
-      })
+      const values = fixedKeysOf(ResourceRef.local('masterData', resource.id), { bound, catalog })
       const names = resolveResourceKeyParameterNames({ catalog, actionName, ...resource.location }) ?? []
       const fields = Object.fromEntries(
         names.flatMap((name) => {
