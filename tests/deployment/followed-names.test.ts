@@ -234,6 +234,6 @@ test('conditions and prices name a row by the id that an extension gives it', ()
   expect(sentBy(buildProject({ base: game, event }))[0]).toBe(expected)
   // A script may write either id.
   const sword = { kind: 'au', note: 'soft', weight: 9 }
-  const written = { ...game, rows: { ...game.rows, Item: { ...base.rows?.['Item'], sword } } }
+  const written = { ...game, rows: { ...game.rows, Item: { ...base.rows?.Item, sword } } }
   expect(sentBy(buildProject({ base: written, event }))[0]).toBe(expected)
 })

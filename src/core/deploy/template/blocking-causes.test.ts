@@ -33,6 +33,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   transformCallInvalid: ['what an argument says', 'resourceDefinition'],
   actionPropertyTransformTargetMissing: ['an action', 'resourceDefinition'],
   actionPropertyTransformInvalid: ['an action', 'resourceDefinition'],
+  fixedValueUnknown: ['a value or an action', 'resourceDefinition'],
   namespaceWithoutMasterData: ['nothing that the project has'],
   overlayOnOwnRow: ['nothing'],
   overlayTargetsMissingRow: ['nothing'],

@@ -33,6 +33,7 @@ const BLOCKING_CAUSE: Causes<
   namespaceChildNonStaticBindings: 'resourceDefinition',
   namespaceChildMissingName: 'resourceDefinition',
   transformCallInvalid: 'resourceDefinition',
+  fixedValueUnknown: 'resourceDefinition',
   actionPropertyTransformTargetMissing: 'resourceDefinition',
   actionPropertyTransformInvalid: 'resourceDefinition',
   instanceTypeUnresolved: 'masterDataRows',

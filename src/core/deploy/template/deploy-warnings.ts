@@ -11,6 +11,7 @@ import type { AuthoredValueRowKey } from '#core/model/instances/instance-records
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 import type { RowRecord } from '#core/rows/composition/row-composition.ts'
 import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
@@ -154,6 +155,7 @@ type WarningFields = {
     readonly storedIdKey: string
   }
   /** A condition or call on which the template depends names what does not exist. */
+  readonly fixedValueUnknown: { readonly value: UnknownValue }
   /** Rows hold a value that no declaration knows any more, or one in whose place only a list is read. */
   readonly storedValueUnread: {
     /** The package that stores the rows. */

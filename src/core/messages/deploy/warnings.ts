@@ -5,6 +5,7 @@ import { type FindingText, type WordingTable, wordedBy } from '#core/messages/fi
 import { wordKeyValue } from '#core/messages/rows/keys.ts'
 import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
 import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import { wordUnknownValue } from '#core/messages/typed-values/unknown-values.ts'
 import type { SingleDeployWarning } from '#core/validation/deployment/warning-places.ts'
 
 const FIELD_REMEDIES = { unknown: 'chooseOtherField', duplicate: 'removeOne', takesNoActions: 'removeAction' } as const
@@ -48,6 +49,7 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   compositeKeyDeployIdInvalid: ({ cause }, names) => wordKeyValue(cause, names),
   compositeKeyDeployIdCollision: ['changeKeyValues', (warning) => ({ ...idOf(warning), count: warning.count })],
   compositeKeyStoredIdShadowed: ['recomputeIds'],
+  fixedValueUnknown: ({ value }, names) => wordUnknownValue(value, names),
   storedValueUnread: [
     ({ reason }) => (reason === 'notAList' ? 'enterOtherValue' : 'restoreProperty'),
     ({ reason, path }) => ({ context: reason, property: path.at(-1) }),

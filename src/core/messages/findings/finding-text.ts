@@ -5,6 +5,7 @@ import { wordPlayerData } from '#core/messages/resource-issues/player-data.ts'
 import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-issues/problems.ts'
 import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
+import { wordUnknownValue } from '#core/messages/typed-values/unknown-values.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -27,6 +28,7 @@ const FAMILIES: {
   userData: wordPlayerData,
   resourceTree: wordResourceTree,
   actionTransform: wordTransform,
+  fixedValue: wordUnknownValue,
   package: wordPackageIssue,
 }
 

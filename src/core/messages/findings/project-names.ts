@@ -105,6 +105,7 @@ function lookupsOf(named: NamedProject): NameLookups {
   }
 
   const lookups: NameLookups = {
+    isInFiles: reader === 'commands',
     isAdded,
     package: buildPackageDisplayNameLookup(
       Array.from(structure.values(), ({ id, name, display }) => ({

@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import type { TransformValidationIssue } from '#core/transforms/transform-checks/transform-issues.ts'
 import { findingKey } from '#core/validation/identities/finding-key.ts'
@@ -27,6 +28,8 @@ export type FindingSources = {
   readonly userData: UserDataFinding
   readonly resourceTree: HierarchyDiagnostic
   readonly actionTransform: TransformFinding
+  /** Values outside of rows, and names in conditions. */
+  readonly fixedValue: UnknownValue
   readonly package: PackageIssue
 }
 

@@ -10,6 +10,7 @@ import { collectPackageMasterDataIntegrity } from '#core/validation/resources/ma
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
+import { valueFaults } from '#core/validation/typed-values/value-faults.ts'
 import { absentMemberFaults } from '#core/validation/types/absent-members.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
@@ -51,6 +52,7 @@ const CHECKS: readonly PackageCheck[] = [
   masterDataFaults,
   userDataFaults,
   transformFaults,
+  valueFaults,
 ]
 
 const detailsOfFaults = new WeakChainCache<PackageValidationDetails>()

@@ -4,6 +4,7 @@ import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
+import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
@@ -76,10 +77,36 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
         ? laidTransformPlace(source.warning.issue)
         : undefined
+    case 'fixedValue':
+      return valuePlace(source)
     case 'resourceTree':
       return undefined
     default:
       return assertNever(family)
+  }
+}
+
+/** Of a value outside of rows. */
+export function valuePlace(value: UnknownValue): PlaceInside {
+  const { place, propertyPath: path } = value
+  switch (place.kind) {
+    case 'propertyCondition':
+    case 'laidCall':
+      return { kind: 'property', path }
+    case 'transformCondition':
+      return outputPlace(place.outputIndex)
+    case 'delegation':
+      return outputPlace(place.outputIndex, 'parameter' in value ? value.parameter : undefined)
+    case 'decodedCall':
+      return { kind: 'field', parameterName: place.parameterName }
+    case 'masterDataCall': {
+      const { propertyName } = place
+      const program: ProgramScope =
+        propertyName === undefined ? { kind: 'rootProgram' } : { kind: 'actionProperty', propertyName, programIndex: 0 }
+      return { kind: 'field', parameterName: ACTION_PROGRAM_PATH, program }
+    }
+    default:
+      return assertNever(place)
   }
 }
 

@@ -3,6 +3,7 @@ import { refusedTransformsOf } from '#core/deploy/template/preparation/run-trans
 import type { Project } from '#core/model/project/project.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { compilePackageActionTransforms } from '#core/transforms/transform-checks/transform-compilation.ts'
+import type { TransformValidationIssue } from '#core/transforms/transform-checks/transform-issues.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 
@@ -19,7 +20,7 @@ export function transformFaults({ bound: { pkg, project }, catalog }: CheckedPac
       // Master data that runs an unfinished transform is not sent.
       const unfinished: ValidationTier = refused.has(`${pkg.id}/${id}`) ? 'error' : 'warning'
       return [
-        ...(diagnosticsById.get(id) ?? []).map((issue): Fault => {
+        ...(diagnosticsById.get(id) ?? []).filter(isUntold).map((issue): Fault => {
           const tier = issue.blocking ? 'error' : issue.isUnfinished ? unfinished : 'warning'
           return { family: 'actionTransform', subject, tier, source: { kind: 'issue', issue } }
         }),
@@ -30,6 +31,12 @@ export function transformFaults({ bound: { pkg, project }, catalog }: CheckedPac
     })
   })
 }
+
+/** A choice that does not exist is told with all other values that lead nowhere. */
+const isUntold = ({ error }: TransformValidationIssue): boolean =>
+  error.kind !== 'structural' ||
+  error.error.code !== 'conditionValueMismatch' ||
+  error.error.issue.reason !== 'notEnumValue'
 
 const refusedOfProjects = new WeakChainCache<ReadonlySet<string>>()
 

@@ -83,6 +83,7 @@ function partOf({ family, source }: Finding): TypeEditorPart {
     }
     case 'typeDefinition':
     case 'unboundHint':
+    case 'fixedValue':
       return 'properties'
     case 'cell':
       return 'rows'
@@ -120,6 +121,7 @@ export function propertyPathOf({ family, source }: Finding): readonly PropertyId
     const members = 'memberPath' in source ? (source.memberPath ?? []) : []
     return [source.propertyId, ...members.map(({ propertyId }) => propertyId)]
   }
+  if (family === 'fixedValue') return source.propertyPath.map(({ propertyId }) => propertyId)
   if (family === 'unboundHint') return [...(source.propertyPath ?? []), source.propertyId]
   if (family !== 'typeIssue') return []
   if ('propertyPath' in source) return source.propertyPath

@@ -17,6 +17,7 @@ import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
 import { collectInvalidFields } from './invalid-fields.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
 import { collectFaultyTransformCalls } from './transform-calls.ts'
+import { collectUnknownValues } from './unknown-values.ts'
 import { collectUnreadValues } from './unread-values.ts'
 
 type PackageScope = Pick<BuildScope, 'project' | 'pkg' | 'bound' | 'catalog'>
@@ -38,6 +39,7 @@ export const collectDeployTemplateWarnings = (
   ),
   ...collectTakenOverReferences(scope),
   ...collectUnreadValues(scope),
+  ...collectUnknownValues(scope.bound, scope.catalog),
 ]
 
 /** What stands below one of these resources needs no word of its own. */

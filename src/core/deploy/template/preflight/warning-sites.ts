@@ -58,6 +58,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'compositeKeyStoredIdShadowed':
     case 'referenceTakenOver':
     case 'storedValueUnread':
+    case 'fixedValueUnknown':
       return []
     default:
       return assertNever(warning)

@@ -1,0 +1,32 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
+
+/** Conditions of properties are written in files and scripts, and pages can only take them away. */
+const remedyOfCondition = (_: UnknownValue, { isInFiles }: FindingNames): Remedy =>
+  isInFiles ? 'changeCondition' : 'chooseRequirement'
+
+const remedyAt =
+  (remedy: Remedy) =>
+  (value: UnknownValue, names: FindingNames): Remedy =>
+    value.place.kind === 'propertyCondition' ? remedyOfCondition(value, names) : remedy
+
+function placeOf(value: UnknownValue, { t }: FindingNames): string {
+  const name = 'parameter' in value ? value.parameter : undefined
+  if (name === undefined) return t('findings:fixedValuePlace.condition')
+  return value.place.kind === 'transformCondition'
+    ? t('findings:fixedValuePlace.parameterCondition', { name })
+    : t('findings:fixedValuePlace.argument', { name })
+}
+
+const namesOf = ({ propertyPath, text: name }: UnknownValue) => ({ property: propertyPath.at(-1)?.propertyName, name })
+
+const VALUES: WordingTable<'findings:fixedValue', UnknownValue, 'kind'> = {
+  row: [remedyAt('chooseRow'), (value, names) => ({ place: placeOf(value, names), row: value.text })],
+  choice: [remedyAt('chooseValue'), (value, names) => ({ place: placeOf(value, names), value: value.text })],
+  property: [remedyOfCondition, namesOf],
+  otherProperty: [remedyOfCondition, namesOf],
+}
+
+/** What a condition or call names that is not there. */
+export const wordUnknownValue = wordedBy('findings:fixedValue', VALUES, ({ kind }: UnknownValue) => kind)

@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest'
+import { DeployPreparation } from '#core/deploy/template/preparation/template-preparation.ts'
+import { createFindingNames } from '#core/messages/findings/finding-names.ts'
+import { findingLine } from '#core/messages/findings/finding-text.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { takes } from '#fixtures/shop-resources.ts'
+import type { ShortProperty } from '#fixtures/short-form/types.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+
+const names = createFindingNames(await strictTranslator('en'))
+
+const told = (project: Project) =>
+  Object.fromEntries(
+    Array.from(project, (pkg) => {
+      const { subjects, findingsOf } = collectPackageValidationDetails({ project, pkg, catalog })
+      const lines = subjects
+        .flatMap(findingsOf)
+        .filter(({ family }) => family === 'fixedValue')
+        .map((finding) => `${finding.tier}: ${findingLine(finding, names)}`)
+      return [pkg.id, lines]
+    }),
+  )
+
+const preparedAs = (project: Project) => {
+  const [pkg] = project
+  return pkg && DeployPreparation.prepareTemplate({ project, pkg, catalog }).kind
+}
+
+const when = (propertyName: string, value: unknown = 1) => ({
+  type: 'string',
+  requirement: { kind: 'conditional', condition: { kind: 'eq', propertyName, value }, requiredWhenMet: false },
+})
+
+const base = (note: ShortProperty, masterData = true): ShortPackage => ({
+  types: {
+    Kind: {},
+    Item: { properties: { kind: 'ref Kind', grade: 'enum high low', power: 'int32', note } },
+  },
+  rows: { Kind: { gold: {} }, Item: { sword: { kind: 'gold', grade: 'high', power: 1, note: 'shiny' } } },
+  ...(masterData && {
+    masterData: {
+      Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
+      List: { model: 'inventory/SimpleInventoryModel', parent: 'Items', bindings: { name: 'static list' } },
+      Rows: {
+        model: 'inventory/SimpleItemModel',
+        parent: 'List',
+        mount: 'Item',
+        bindings: { name: 'Item.id', metadata: 'Item.note' },
+      },
+    },
+  }),
+})
+
+const REMEDY = 'Choose "Required" or "Not required" in place of the condition, or give back the old name.'
+
+test.each([
+  [when('kind', 'coin'), 'The condition uses the row "coin", which does not exist.'],
+  [when('id', 'blade'), 'The condition uses the row "blade", which does not exist.'],
+  [when('grade', 'best'), 'The condition uses the choice "best", which does not exist.'],
+  [when('strength'), '"note" depends on "strength", which does not exist.'],
+])('a condition of what is sent keeps the package back when it names nothing', (note, fact) => {
+  const project = buildProject({ base: base(note) })
+  expect(told(project)).toEqual({ base: [`error: ${fact} ${REMEDY}`] })
+  expect(preparedAs(project)).toBe('blocked')
+})
+
+test('what nobody sends may name nothing', () => {
+  const project = buildProject({ base: base(when('kind', 'coin'), false) })
+  expect(told(project).base).toEqual([expect.stringMatching('^warning: The condition uses the row "coin"')])
+})
+
+test('a local name that another property has got since is told, and where it is mended', () => {
+  const event = {
+    on: ['base'],
+    overlays: { Item: { of: 'base.Item', renames: { power: 'grade' }, properties: { extra: when('grade', 'high') } } },
+  }
+  const project = buildProject({ base: base({ type: 'string' }), event })
+  expect(told(project)).toEqual({
+    base: [],
+    event: [`warning: "extra" depends on "grade", which is another property now. ${REMEDY}`],
+  })
+})
+
+const GRADES = { kind: 'enum', values: ['high', 'low'] }
+
+const priced = (kind: string, asked: string, grade = 'high'): ShortProject => ({
+  base: {
+    types: { Kind: {}, Offer: {} },
+    rows: { Kind: { gold: {} }, Offer: { first: {} } },
+    transforms: {
+      pay: {
+        category: 'consume',
+        parameters: { kind: { type: { kind: 'ref', targetTypeId: 'dt_Kind' } }, grade: { type: GRADES } },
+        outputs: [
+          {
+            ...takes('kind', 'static 5'),
+            conditions: [
+              { sourceParameter: 'kind', operator: 'neq', value: asked },
+              { sourceParameter: 'grade', operator: 'eq', value: grade },
+            ],
+          },
+        ],
+      },
+    },
+    masterData: {
+      Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
+      Offers: {
+        model: 'exchange/RateModel',
+        parent: 'Market',
+        mount: 'Offer',
+        bindings: { name: 'Offer.id' },
+        groups: { consumeActions: { transform: 'pay', arguments: { kind: `static ${kind}`, grade: 'static high' } } },
+      },
+    },
+  },
+})
+
+test.each([
+  [priced('gold', 'coin'), 'The condition for "kind" uses the row "coin", which does not exist. Choose another row.'],
+  [priced('coin', 'gold'), 'The argument "kind" uses the row "coin", which does not exist. Choose another row.'],
+  [
+    priced('gold', 'iron', 'best'),
+    'The condition for "grade" uses the choice "best", which does not exist. Choose another value.',
+  ],
+])('a price that names nothing keeps the package back', (packages, line) => {
+  const project = buildProject(packages)
+  expect(told(project).base).toContain(`error: ${line}`)
+  expect(preparedAs(project)).toBe('blocked')
+  expect(preparedAs(buildProject(priced('gold', 'gold')))).toBe('ready')
+})
