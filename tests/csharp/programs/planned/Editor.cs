@@ -4,6 +4,7 @@ using System.IO;
 using System.Linq;
 using System.Threading.Tasks;
 using Game.Item;
+using Game.Runtime;
 using UnityEditor;
 using UnityEditor.Compilation;
 using UnityEngine;
@@ -38,6 +39,17 @@ static class Tests
 
     static void Editor()
     {
+        Application.systemLanguage = SystemLanguage.ChineseTraditional;
+        Equal("zh-Hant", KvxLocale.Current, "the language of the device");
+        var title = new KvxLocalizedText(("en", "Sword"), ("ja", "\u5263"), ("zh-Hant", "\u528d"));
+        Equal("\u528d \u5263 Sword", $"{title.Resolve(KvxLocale.Current)} {title.Resolve("ja-JP")} {title.Resolve("fr")}", "a text in it, in its language alone, or the first one");
+
+        var first = new GameObject().AddComponent<KvxHolderRuntimeContextProvider>();
+        var second = new GameObject().AddComponent<KvxHolderRuntimeContextProvider>();
+        Equal(true, KvxHolderRuntimeContextProvider.Current == second, "the runtime of the scene that was opened last");
+        second.gameObject.SetActive(false);
+        Equal(true, KvxHolderRuntimeContextProvider.Current == first, "that of the other, once it is closed");
+
         Equal("3 1", $"{ItemOverlayLoader.Active!.GetAll().Count} {Addressables.Loads}", "assets in the game, where it uses Addressables");
         Application.isPlaying = false;
         EditorApplication.Reload();
