@@ -81,6 +81,8 @@ function inactiveAliasText(t: Translate, alias: InactiveAlias): string {
     }
     case 'sameAsSourceName':
       return t('pages:domainTypeEditor.issues.inactiveInheritedAlias.sameAsSourceName', { aliasName })
+    case 'nameTaken':
+      return t('pages:domainTypeEditor.issues.inactiveInheritedAlias.nameTaken', { aliasName })
     case 'sourcePropertyMissing':
       return t('pages:domainTypeEditor.issues.inactiveInheritedAlias.sourcePropertyMissing', {
         aliasName,

@@ -6,9 +6,13 @@ import { DomainTypeProperty } from './property-tree.ts'
 /** New names for inherited properties, by property id. */
 export type PropertyAliases = ReadonlyMap<PropertyId, PropertyName>
 
-/** A stored alias that has nothing to rename; it is kept, since its source may come back. */
-export type InactiveAlias = { readonly sourcePropertyId: PropertyId; readonly aliasName: PropertyName } & (
-  | { readonly reason: 'sourcePropertyMissing' | 'sameAsSourceName' }
+/** A stored alias without effect; it is kept, since what is in its way may go again. */
+export type InactiveAlias = {
+  readonly sourcePropertyId: PropertyId
+  readonly aliasName: PropertyName
+} & /** With "nameTaken" another property has the name. */
+(
+  | { readonly reason: 'sourcePropertyMissing' | 'sameAsSourceName' | 'nameTaken' }
   | { readonly reason: 'replacedByDeclaration'; readonly declarationName: PropertyName }
 )
 

@@ -78,7 +78,14 @@ export function composeOverlayProperties(
     const name = aliasCandidates.get(property.id) ?? property.name
     return { property: { ...property, name }, origin, declaringType, alias, state: 'effective' }
   })
-  return { properties: new ResolvedPropertyCollection(host, [...inherited, ...declared]), conflicts, inactiveAliases }
+  const rejected = Array.from(aliases).flatMap(([sourcePropertyId, decision]): InactiveAlias[] =>
+    decision.kind === 'rejected' ? [{ sourcePropertyId, aliasName: decision.attemptedName, reason: 'nameTaken' }] : [],
+  )
+  return {
+    properties: new ResolvedPropertyCollection(host, [...inherited, ...declared]),
+    conflicts,
+    inactiveAliases: [...inactiveAliases, ...rejected],
+  }
 }
 
 const ORIGIN_IN_OVERLAY: Readonly<Record<PropertySource, PropertySource>> = {

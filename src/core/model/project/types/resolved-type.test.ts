@@ -76,6 +76,7 @@ test('an overlay shows inherited properties under the names that it gives them, 
     kind: 'rejected',
     attemptedName: 'shop',
   })
+  expect(resolution).toMatchObject({ inactiveAliases: [{ aliasName: 'shop', reason: 'nameTaken' }] })
 })
 
 test('conditions of inherited properties read others under the names that the overlay gives them', () => {
