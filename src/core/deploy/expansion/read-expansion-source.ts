@@ -27,26 +27,33 @@ export function resolveExpansionSource(
   source: BindingSource,
   { programRead = context.programRead, idField }: ReadOptions = {},
 ): SourceReadResult {
-  const { expansion, row, parentInstanceOverrides } = context
-  const { resource, scope, instanceView, instanceResolver } = expansion
+  const { scope, resource } = context.expansion
   const { authoredResource } = resource
-  const result = resolveBindingSource(source, {
-    instance: row.instance,
-    instanceOrigin: row.origin,
-    cells: row,
-    sourceResource: authoredResource,
-    instanceView,
-    scope,
-    parameterName,
-    idField,
-    visitedParentResourceIds: NO_PARENTS,
-    parentInstanceOverrides,
-    instanceResolver,
-  })
+  const result = resolveBindingSource(source, { ...sourceReadContext(context, parameterName), idField })
   const { missingTerminal: missing } = result
   if (programRead === undefined || missing === undefined) return result
   const { pkg, project } = scope
   return withOutsideView(result, { pkg, project, resource: authoredResource, read: programRead, source, missing })
+}
+
+/** Where a read for the row begins. */
+export function sourceReadContext(
+  { expansion, row, parentInstanceOverrides }: RowBindingContext,
+  parameterName: string,
+): SourceReadContext {
+  const { resource, scope, instanceView, instanceResolver } = expansion
+  return {
+    instance: row.instance,
+    instanceOrigin: row.origin,
+    cells: row,
+    sourceResource: resource.authoredResource,
+    instanceView,
+    scope,
+    parameterName,
+    visitedParentResourceIds: NO_PARENTS,
+    parentInstanceOverrides,
+    instanceResolver,
+  }
 }
 
 function withOutsideView(result: SourceReadResult, missed: MissedRead): SourceReadResult {

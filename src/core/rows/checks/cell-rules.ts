@@ -1,8 +1,12 @@
 import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
-import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeTwoLevel, cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { buildCellContext } from '#core/values/conditions/cell-context.ts'
-import { evaluateCondition, type RequirementContext } from '#core/values/conditions/condition-evaluation.ts'
+import {
+  evaluateCondition,
+  propertyNamesOf,
+  type RequirementContext,
+} from '#core/values/conditions/condition-evaluation.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
@@ -74,12 +78,35 @@ export const PropertyValueRead = {
     )
   },
 
+  /** Those in whose cells a row says whether the property applies to it, also through other conditions. */
+  decidingProperties: (propertyId: PropertyId, properties: EffectiveProperties): readonly DomainTypeProperty[] =>
+    properties.byId.get(propertyId)?.requirement.kind === 'conditional'
+      ? cachedComputeTwoLevel(decidingOfLevel, properties, propertyId, () => decidingFor(propertyId, properties))
+      : [],
+
   missingValueReason({ bindingHint, type }: DomainTypeProperty): MissingValueReason {
     if (bindingHint === 'userData') return 'userDataProperty'
     const element = type.kind === 'list' ? type.elementType : type
     // People fill in inline values only for assets.
     return element.kind === 'inline' && bindingHint !== 'assetDelivery' ? 'notAuthoredOnGrid' : 'valueMissing'
   },
+}
+
+const decidingOfLevel = new WeakMap<EffectiveProperties, Map<PropertyId, readonly DomainTypeProperty[]>>()
+
+function decidingFor(propertyId: PropertyId, { ordered, byId }: EffectiveProperties): readonly DomainTypeProperty[] {
+  const deciding = new Set<DomainTypeProperty>()
+  const noteReadBy = ({ requirement }: Pick<DomainTypeProperty, 'requirement'>): void => {
+    const names = requirement.kind === 'conditional' ? propertyNamesOf(requirement.condition) : []
+    for (const property of names.length === 0 ? [] : ordered) {
+      if (!names.includes(property.name) || deciding.has(property)) continue
+      deciding.add(property)
+      noteReadBy(property)
+    }
+  }
+  const property = byId.get(propertyId)
+  if (property !== undefined) noteReadBy(property)
+  return [...deciding]
 }
 
 /** A game may want a text or a list that is empty. */

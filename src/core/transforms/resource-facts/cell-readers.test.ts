@@ -79,6 +79,7 @@ test.each<[string, rowId: string, property: string, reader: string, by?: 'event'
   ['a value that an expression sums up', 'red', 'size', 'deploySendsAsAuthored, calculated'],
   ['a value for generated assets', 'red', 'icon', 'generation'],
   ['a value that nothing reads', 'red', 'note', 'none'],
+  ['a value on which the condition of another one hangs', 'blue', 'grade', 'deploySendsAsAuthored'],
   ['a value whose condition holds', 'red', 'glow', 'deploySendsAsAuthored'],
   ['a value whose condition does not', 'blue', 'glow', 'none'],
   ['a value of a hidden row', 'grey', 'title', 'none'],

@@ -1,5 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { elementSchemaOf, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
+import {
+  type EffectiveProperties,
+  elementSchemaOf,
+  InlineElementSchema,
+} from '#core/model/domain-types/properties/property-tree.ts'
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -55,7 +59,9 @@ export function cellReaderOf(rows: WrittenRows): (cell: ReadCell) => CellReader 
   const readers = new Map<string, CellReader>()
   return (cell) => {
     if (!isSent(cell) || replaced?.has(cell.propertyId)) return UNREAD
-    const place = placeOf(cell, resolved, sentRowOf({ project, pkg, type }, cell))
+    // A key takes the values of its members, whatever their own conditions say.
+    const isInKey = cell.element === undefined && keyOf(project, type)?.includes(cell.propertyId)
+    const place = placeOf(cell, resolved, isInKey ? undefined : sentRowOf({ project, pkg, type }, cell))
     if (place === undefined) return UNREAD
     const placeText = [...place.lists, place.propertyId].join('/')
     return cachedCompute(readers, placeText, () => readerAt({ project, catalog, pkg, type }, place))
@@ -86,6 +92,8 @@ type ReadPlace = {
   readonly lists: readonly PropertyId[]
   /** Declares the first of them. */
   readonly declaringHost?: PackageTypeKey | undefined
+  /** Beside which it stands. */
+  readonly siblings: EffectiveProperties
 }
 
 /** Nothing when the condition of the property, or of a list around it, leaves the value out. */
@@ -103,7 +111,13 @@ function placeOf(
   const placeAt = (id: PropertyId): ReadPlace | undefined =>
     holder !== undefined && !PropertyValueRead.isApplicable(holder, id, properties)
       ? undefined
-      : { propertyId: id, bindingHint: properties.byId.get(id)?.bindingHint, lists: [...lists], declaringHost }
+      : {
+          propertyId: id,
+          bindingHint: properties.byId.get(id)?.bindingHint,
+          lists: [...lists],
+          declaringHost,
+          siblings: properties,
+        }
   let place = placeAt(first?.listPropertyId ?? propertyId)
   for (const { listPropertyId, index } of steps) {
     place = placeAt(listPropertyId)
@@ -129,14 +143,24 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
   const { propertyId, bindingHint } = place
   const rowSource = rowSourceOf(type, place)
   const readers = propertyReadersOf(project, catalog)
-  const needs = readers.needsOf(RowSourceCoordinate.key(rowSource), propertyId)
+  const needsOf = (id: PropertyId) => readers.needsOf(RowSourceCoordinate.key(rowSource), id)
+  const needs = needsOf(propertyId)
   if (needs?.has('follow')) return readBy('deploy')
   // The ids of the rows are made from it.
   const isInKey = place.lists.length === 0 && keyOf(project, type)?.includes(propertyId)
   const idReader = isInKey ? rowIdentityReaderOf(project, pkg.id, type) : 'none'
   if (idReader === 'deploy') return readBy(idReader)
   if (bindingHint === 'assetDelivery' || idReader === 'generation') return readBy('generation')
-  if (needs !== undefined) return { readBy: 'deploySendsAsAuthored', isOnlyCalculated: !needs.has('send') }
+  if (needs?.has('send')) return readBy('deploySendsAsAuthored')
+  const views = place.lists.length === 0 ? declaredPropertiesOf(project, type) : [place.siblings]
+  const isDeciding = views.some((properties) =>
+    properties.ordered.some(
+      ({ id }) =>
+        PropertyValueRead.decidingProperties(id, properties).some((deciding) => deciding.id === propertyId) &&
+        needsOf(id) !== undefined,
+    ),
+  )
+  if (needs !== undefined || isDeciding) return { readBy: 'deploySendsAsAuthored', isOnlyCalculated: !isDeciding }
   const mayBeRead = readers
     .openReadsOf(propertyId)
     .some(({ packageId, mountPath }) =>
@@ -148,6 +172,10 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
     )
   return mayBeRead ? readBy('unchecked') : UNREAD
 }
+
+/** As each declaration of the type has them. */
+const declaredPropertiesOf = ({ typeIndex }: Project, type: PackageTypeKey): readonly EffectiveProperties[] =>
+  typeIndex.declarationsOfCanonicalType(type).map(({ resolution }) => resolution.resolved.effectiveProperties)
 
 const keyOf = (project: Project, type: PackageTypeKey): readonly PropertyId[] | undefined =>
   electedResolution(project.structure, type)?.resolved.identity.compositeKey

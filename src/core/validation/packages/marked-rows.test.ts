@@ -3,7 +3,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { gives, takes } from '#fixtures/shop-resources.ts'
 import { directSourceOf, transformTargetOf } from '#fixtures/short-form/references.ts'
-import { poorlyToldCellsOf, unequalBlankCellsOf } from '#fixtures/spoilt-cells.ts'
+import { poorlyToldCellsOf, refusalsOf, unequalBlankCellsOf } from '#fixtures/spoilt-cells.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
 const WHEN_RARE = {
@@ -120,9 +120,11 @@ const WITH_KEYS = buildProject({
         },
       },
       Duty: { properties: { clan: { type: 'ref Clan', ...ALWAYS }, text: { type: 'string', ...ALWAYS } } },
+      Floor: { key: ['number', 'tower'], properties: { number: 'int32', tower: 'enum red blue' } },
     },
     rows: {
       World: { north: { level: 3 }, south: { level: 4 } },
+      Floor: { '7.red': { number: 7, tower: 'red' } },
       Clan: {
         'red.north': { code: 'red', world: 'north', grade: 'rare', level: 3, bonus: 5 },
         'blue.south': { code: 'blue', world: 'south', grade: 'common', bonus: 5 },
@@ -143,6 +145,13 @@ const WITH_KEYS = buildProject({
           maximumMemberCount: 'Clan.bonus',
           inactivityPeriodDays: 'Clan.level',
         },
+      },
+      Bags: { model: 'inventory/Namespace', bindings: { name: 'static bags' } },
+      Floors: {
+        model: 'inventory/InventoryModel',
+        parent: 'Bags',
+        mount: 'Floor',
+        bindings: { name: 'Floor.id', initialCapacity: 'static 5', maxCapacity: 'static 5' },
       },
       Duties: {
         model: 'guild/RoleModel',
@@ -356,3 +365,35 @@ test.each([...GAMES, ['optional choices and times', WITH_OPTIONAL_WORDS] as cons
     expect(unequalBlankCellsOf(game)).toEqual([])
   },
 )
+
+test('a number in a key that is written as text is refused, and a misspelt choice that takes out another value', () => {
+  const game = buildProject({
+    game: {
+      types: {
+        Floor: {
+          key: ['number'],
+          properties: { number: 'int32', grade: 'enum common rare', note: { type: 'string', ...WHEN_RARE } },
+        },
+      },
+      rows: { Floor: { 5: { number: '5' }, 6: { number: 6, grade: 'Rare', note: 'wide' } } },
+      masterData: {
+        Bags: { model: 'inventory/Namespace', bindings: { name: 'static bags' } },
+        Floors: {
+          model: 'inventory/InventoryModel',
+          parent: 'Bags',
+          mount: 'Floor',
+          bindings: {
+            name: 'Floor.id',
+            metadata: 'Floor.note',
+            initialCapacity: 'static 5',
+            maxCapacity: 'static 5',
+          },
+        },
+      },
+    },
+  })
+  expect(refusalsOf(game)).toEqual([
+    'game › Floor › number: The value is not a whole number. Enter another value. Rows: 5',
+    'game › Floor › grade: The value is not one of the choices. Choose another value. Rows: 6',
+  ])
+})

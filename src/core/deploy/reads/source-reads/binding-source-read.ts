@@ -13,7 +13,13 @@ import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type ParentMount, parentMountOf, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
-import { ownPropertyRefusal, propertyNotFound, readDirectPropertyValue, readPropertyValue } from './property-values.ts'
+import {
+  decidingCellWarnings,
+  ownPropertyRefusal,
+  propertyNotFound,
+  readDirectPropertyValue,
+  readPropertyValue,
+} from './property-values.ts'
 import { contextAt, resolveIdRefTargetInstance } from './reference-chain.ts'
 import {
   NOTHING_READ,
@@ -184,7 +190,7 @@ const readTerminal = (terminal: BindingSourceTerminal, context: SourceReadContex
 
 function readReferencedProperty(terminal: IdRefTerminal, context: SourceReadContext): SourceReadResult {
   const target = resolveIdRefTargetInstance(terminal, context)
-  if (target.kind === 'absent') return NOTHING_READ
+  if (target.kind === 'absent') return target.warnings.length === 0 ? NOTHING_READ : { warnings: target.warnings }
   if (target.kind === 'failed') return unreadBecause(target.warning)
   const { context: reached, refChain } = target
   const { propertyId } = terminal
@@ -197,7 +203,9 @@ function readReferencedProperty(terminal: IdRefTerminal, context: SourceReadCont
       refChain: refChain(),
     })
   }
-  return readPropertyValue(propertyId, reached, (reason) => ({
+  const read = readPropertyValue(propertyId, reached, (reason) => ({
     reason: reason === 'valueMissing' ? 'refTargetValueMissing' : reason,
   }))
+  const ofDeciding = [...target.warnings, ...decidingCellWarnings(propertyId, reached)]
+  return ofDeciding.length === 0 ? read : { ...read, warnings: [...ofDeciding, ...read.warnings] }
 }

@@ -44,6 +44,13 @@ type MissingValueReason = ReturnType<typeof PropertyValueRead.missingValueReason
 
 const reasonItself = (reason: MissingValueReason): PropertyReadReason => ({ reason })
 
+/** What is wrong in the cells that decide whether the row's value for the property counts. */
+export function decidingCellWarnings(propertyId: PropertyId, context: SourceReadContext): SourceReadResult['warnings'] {
+  const properties = propertiesOf(context)
+  const deciding = properties === undefined ? [] : PropertyValueRead.decidingProperties(propertyId, properties)
+  return deciding.flatMap(({ id }) => readPropertyValue(id, context).warnings)
+}
+
 /** What the row holds. `reasonOf` tells how the lack of a value is called. */
 export function readPropertyValue(
   propertyId: PropertyId,

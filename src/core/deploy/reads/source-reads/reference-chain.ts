@@ -13,8 +13,9 @@ import { typedValidationError } from '#core/values/errors/application-error.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import { decidingCellWarnings } from './property-values.ts'
 import { refTargetOf, withholdersOf } from './sent-reference-warnings.ts'
-import { propertiesOf, type SourceReadContext, viewOf } from './source-read-context.ts'
+import { propertiesOf, type SourceReadContext, type SourceReadResult, viewOf } from './source-read-context.ts'
 
 export type RefReadFailure = Extract<
   RefTargetReason,
@@ -46,14 +47,17 @@ export function readRefId(
 
 /** Where a chain of references leads. */
 export type RefTargetRead =
-  | {
+  | (OnTheWay & {
       readonly kind: 'reached'
       readonly context: SourceReadContext
       readonly refChain: () => readonly WalkedReference[]
-    }
+    })
   /** An optional reference on the way is empty. */
-  | { readonly kind: 'absent' }
+  | (OnTheWay & { readonly kind: 'absent' })
   | { readonly kind: 'failed'; readonly warning: SourceReadWarning }
+
+/** What is wrong in cells that decide, in rows to which references led, whether the next one counts. */
+type OnTheWay = { readonly warnings: SourceReadResult['warnings'] }
 
 type WalkedHop = { readonly from: SourceReadContext; readonly propertyId: PropertyId }
 
@@ -68,8 +72,11 @@ export function resolveIdRefTargetInstance(
       const propertyName = propertiesOf(from)?.byId.get(propertyId)?.name
       return { propertyId, ...(propertyName === undefined ? {} : { propertyName }) }
     })
+  const warnings: OnTheWay['warnings'][number][] = []
   let from = context
   for (const hop of refChain) {
+    // The cells of the first row are looked at with its resource.
+    if (from !== context) warnings.push(...decidingCellWarnings(hop.refPropertyId, from))
     walked.push({ from, propertyId: hop.refPropertyId })
     const followed = followReference(from, hop)
     if (followed.kind === 'failure') {
@@ -83,10 +90,10 @@ export function resolveIdRefTargetInstance(
       }
       return { kind: 'failed', warning }
     }
-    if (followed.value === undefined) return { kind: 'absent' }
+    if (followed.value === undefined) return { kind: 'absent', warnings }
     from = followed.value
   }
-  return { kind: 'reached', context: from, refChain: walkedReferences }
+  return { kind: 'reached', context: from, refChain: walkedReferences, warnings }
 }
 
 /** Nothing for an empty reference. */

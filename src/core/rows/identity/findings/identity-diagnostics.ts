@@ -10,7 +10,7 @@ import {
   type InstanceIdentityFinding,
   packageInstanceIdentityDiagnostics,
 } from './identity-findings.ts'
-import { type IdentityReader, rowIdentityReaderOf } from './identity-readers.ts'
+import { type IdentityReader, rowIdentityReaderOf, storedIdReaderOf } from './identity-readers.ts'
 
 export type InstanceIdentityDiagnostic = InstanceIdentityFinding & { readonly readBy: IdentityReader }
 
@@ -38,9 +38,10 @@ export const ProjectDiagnostics = {
     return cachedComputeTwoLevel(identityOfPackages, project, pkg.id, () => {
       const readers = new Map<string, IdentityReader>()
       return packageInstanceIdentityDiagnostics(pkg, project).map((finding) => {
-        const { type } = finding.source
-        const readBy = cachedCompute(readers, PackageTypeKey.toKeyString(type), () =>
-          rowIdentityReaderOf(project, pkg.id, type),
+        const { type, kind } = finding.source
+        const readerOf = kind === 'compositeKeyIdDrift' ? storedIdReaderOf : rowIdentityReaderOf
+        const readBy = cachedCompute(readers, `${kind} ${PackageTypeKey.toKeyString(type)}`, () =>
+          readerOf(project, pkg.id, type),
         )
         return { ...finding, readBy }
       })

@@ -134,15 +134,26 @@ test('the packages that hold the rows of findings are told once', () => {
 })
 
 test('a finding says who needs the ids', () => {
-  const masterData = { Shops: { model: 'shop/ItemModel', mount: 'Shop' } }
+  const masterData = {
+    Shops: { model: 'shop/ItemModel', mount: 'Shop' },
+    Goods: { model: 'shop/ItemModel', mount: 'Good' },
+  }
   const types = {
+    Good: KEYED,
     Item: KEYED,
     Shop: { key: ['item'], properties: { item: 'ref Item' } },
     Icon: { ...KEYED, properties: { code: 'string', image: { type: 'string', bindingHint: 'assetDelivery' } } },
     Note: KEYED,
   }
   const row = { a: { code: 'b' } }
-  const project = withItems({ types, masterData, rows: { Item: row, Icon: row, Note: row } })
+  const project = withItems({ types, masterData, rows: { Good: row, Item: { ...row, c: {} }, Icon: row, Note: row } })
   const { editableDiagnostics } = ProjectDiagnostics.analyzeInstanceIdentity(project)
-  expect(editableDiagnostics.map(({ readBy }) => readBy)).toEqual(['deploy', 'generation', 'none'])
+  expect(editableDiagnostics.map(({ instance, readBy }) => `${instance.type.domainTypeId} ${readBy}`)).toEqual([
+    'dt_Good deploy',
+    // The key that refers to the row takes the id that it should have, but needs one.
+    'dt_Item none',
+    'dt_Item deploy',
+    'dt_Icon generation',
+    'dt_Note none',
+  ])
 })

@@ -19,11 +19,22 @@ export const DEPLOY_IDENTITY_READER_ORDER = ['deploy', 'generation', 'none'] as 
 export type IdentityReader = (typeof DEPLOY_IDENTITY_READER_ORDER)[number]
 
 /** A deployment reads what master data is made from, the generator what it writes into assets. */
-export function rowIdentityReaderOf(project: Project, packageId: PackageId, type: PackageTypeKey): IdentityReader {
-  const { structure } = project
+export const rowIdentityReaderOf = (project: Project, packageId: PackageId, type: PackageTypeKey): IdentityReader =>
+  readerAmong(typesReadByDeploy(project.structure), project, packageId, type)
+
+/** The same for the ids that rows store. Keys that refer to a row take the one that it should have. */
+export const storedIdReaderOf = (project: Project, packageId: PackageId, type: PackageTypeKey): IdentityReader =>
+  readerAmong(typesOfMasterData(project.structure), project, packageId, type)
+
+function readerAmong(
+  readByDeploy: ReadonlySet<string>,
+  project: Project,
+  packageId: PackageId,
+  type: PackageTypeKey,
+): IdentityReader {
   // Rows of a package that does not reach the type are not part of it.
-  if (!structure.dependencies.closureIncludes(packageId, type.packageId)) return 'none'
-  if (typesReadByDeploy(structure).has(PackageTypeKey.toKeyString(type))) return 'deploy'
+  if (!project.structure.dependencies.closureIncludes(packageId, type.packageId)) return 'none'
+  if (readByDeploy.has(PackageTypeKey.toKeyString(type))) return 'deploy'
   return generationWritesAssetsOf(project, type) ? 'generation' : 'none'
 }
 
@@ -58,6 +69,21 @@ const typesReadByDeploy = (structure: ProjectStructure): ReadonlySet<string> =>
     }
     return read
   })
+
+const masterDataTypesOfStructure = new WeakMap<ProjectStructure, ReadonlySet<string>>()
+
+const typesOfMasterData = (structure: ProjectStructure): ReadonlySet<string> =>
+  cachedCompute(
+    masterDataTypesOfStructure,
+    structure,
+    () =>
+      new Set(
+        structure
+          .toArray()
+          .flatMap((pkg) => typesReadByMasterData(structure, pkg))
+          .map(PackageTypeKey.toKeyString),
+      ),
+  )
 
 function typesReadByMasterData(structure: ProjectStructure, pkg: PackageStructure): readonly PackageTypeKey[] {
   const canonicalTypeOf = (packageId: PackageId, domainTypeId: DomainTypeId): readonly PackageTypeKey[] => {
