@@ -120,3 +120,20 @@ test('a new row whose id others have given to another one is refused', () => {
   const { project, dropped } = replayed({ journal, disk, catalog: smallCatalog })
   expect([dropped.length, project]).toEqual([1, disk])
 })
+
+test('a condition follows the row that it names through the new ids of both sides', () => {
+  const condition = (value: string) => ({ kind: 'eq', propertyName: 'like', value })
+  const requirement = { kind: 'conditional', condition: condition('sword'), requiredWhenMet: false }
+  const base = buildProject({
+    shop: {
+      types: { Item: { properties: { like: 'ref Item', price: { type: 'int32', requirement } } } },
+      rows: { Item: { sword: {}, bow: {} } },
+    },
+  })
+  const disk = Result.unwrap(replayOf(rename('sword', 'saber'), base)(base, smallCatalog))
+  const mine = replayOf(set(items, 'bow', { like: 'sword' }), base)
+  const journal = [{ dirtyVersion: 1, before: base, replay: mine, rows: { packageId: items.packageId, size: 1 } }]
+  const { project } = replayed({ journal, disk, catalog: smallCatalog })
+  const [type] = requirePackage(project, items.packageId).pkg.domainTypes
+  expect(type?.declared.toArray()[1]?.requirement).toMatchObject({ condition: condition('saber') })
+})

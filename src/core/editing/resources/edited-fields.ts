@@ -1,12 +1,15 @@
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-data-projection.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { InstanceIdChange } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { ResourceKeyValues } from '#core/transforms/requests/output-resource-keys.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { withItemsOf } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
@@ -37,6 +40,12 @@ const isModelField = (field: ResourceField): field is `model.${string}` => field
 export const modelFieldOf = (parameterName: string): ResourceField =>
   `model.${BindingParameterPath.topLevelName(BindingParameterPath.trusted(parameterName))}`
 
+/** A row that an edit names by its id, with what the row keeps when it gets another one. */
+export type NamedRow = Pick<InstanceIdChange, 'type' | 'oldId'> & {
+  readonly packageId: PackageId
+  readonly rowKey: AuthoredValueRowKey
+}
+
 /** An edit of a resource, told by what it was made on and what came of it. */
 export type ResourceEdit<Resource extends EditedResource = EditedResource> = {
   readonly base: Resource
@@ -45,6 +54,8 @@ export type ResourceEdit<Resource extends EditedResource = EditedResource> = {
   readonly rows?: MountPath | undefined
   /** What the reference of the edited resource filled in then, for when others have given the resource another one. */
   readonly keys?: ResourceKeyValues | undefined
+  /** Those that its fixed values named then, which may get other ids. */
+  readonly namedRows?: readonly NamedRow[] | undefined
 }
 
 /** The same with the resource as it is stored now. */

@@ -7,6 +7,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { EditedRows } from '#fixtures/grid-edits.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
@@ -260,4 +261,30 @@ test('values that a choice hides stay in the draft, and are left out when it is 
   expect(valuesOf(shownIn(store)?.resource)).toMatchObject({ bundleSize: 5 })
   store.apply()
   expect(stored()).toEqual({ name: 'sword', kind: 'single' })
+})
+
+test('a draft follows rows that it names, also those that nothing stored names', () => {
+  const kind = { type: { kind: 'ref', targetTypeId: 'dt_Kind' } }
+  const priced = (row: string) => ({
+    ...item({}),
+    groups: { consumeActions: { transform: 'pay', arguments: { kind: `static ${row}` } } },
+  })
+  const project = buildProject({
+    game: {
+      types: { Kind: {} },
+      rows: { Kind: { gold: {}, iron: {} } },
+      transforms: { pay: { category: 'consume', parameters: { kind } } },
+      masterData: { Shop: { model: 'shop/Namespace' }, Item: priced('iron'), Other: priced('gold') },
+    },
+  })
+  updateTab('duel', () => ({ _project: project }))
+  const store = openDraft()
+  const other = presentPackage().masterDataResources.get(MasterDataResourceId.trusted('md_Other'))
+  store.edit((shown) => ({ ...shown, actionPropertyBindings: other?.actionPropertyBindings ?? [] }))
+  const rows = new EditedRows('game.Kind', 'game')
+  const renamed = rows.apply(project, { type: 'PASTE_CELLS', renames: [rows.rename('gold', 'coin')], changes: [] })
+  updateTab('duel', () => ({ _project: renamed.project }))
+  expect(shownIn(store)).toMatchObject({ changed: ['model.consumeActions'], contested: [] })
+  expect(texts(store.apply())).toBeUndefined()
+  expect(JSON.stringify(presentPackage().masterDataResources.get(itemId))).toContain('"value":"coin"')
 })

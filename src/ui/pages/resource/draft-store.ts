@@ -10,6 +10,7 @@ import {
   withFieldsOf,
 } from '#core/editing/resources/edited-fields.ts'
 import type { EditOutcome } from '#core/editing/resources/judge-edit.ts'
+import { namedRowsOf, withPresentIds } from '#core/editing/resources/named-rows.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import {
   continuedEdit,
@@ -113,7 +114,8 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     if (stored === undefined) return
     this.#seenIn = bound.pkg
     const state = this.state.getState()
-    const { draft, takenOver } = state
+    const { takenOver } = state
+    const draft = state.draft && withPresentIds(state.draft, bound)
     const shown = draft && this.shownIn(bound, state)
     if (draft === undefined || shown === undefined) return
     const own = new Set(changedFields({ base: stored, edited: shown.resource }))
@@ -122,7 +124,9 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   /** The draft on top of what the package holds now. */
-  shownIn(bound: ProjectPackage, { draft, takenOver }: DraftState<Resource>): ShownResource<Resource> | undefined {
+  shownIn(bound: ProjectPackage, state: DraftState<Resource>): ShownResource<Resource> | undefined {
+    const { takenOver } = state
+    const draft = state.draft && withPresentIds(state.draft, bound)
     const stored = this.#storedIn(bound.pkg)
     const known = stored ?? this.#storedIn(this.#seenIn)
     if (known === undefined) return undefined
@@ -144,7 +148,9 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     const next = change(shown.resource)
     if (next === shown.resource) return
     this.fieldEdits.add(shown.resource, next)
-    const { draft = { base: shown.resource, edited: shown.resource } } = this.state.getState()
+    const { draft: held } = this.state.getState()
+    const bound = this.#bound()
+    const draft = held && bound ? withPresentIds(held, bound) : { base: shown.resource, edited: shown.resource }
     const present = shown.stored ?? draft.base
     this.#write(continuedEdit({ ...draft, present }, shown, next), shown.takenOver)
   }
@@ -245,19 +251,24 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   #shown(): ShownResource<Resource> | undefined {
+    const bound = this.#bound()
+    return bound && this.shownIn(bound, this.state.getState())
+  }
+
+  #bound(): ProjectPackage | undefined {
     const scope = this.#scope()
-    return scope && this.shownIn(requirePackageRevision(scope.project, scope.pkg), this.state.getState())
+    return scope && requirePackageRevision(scope.project, scope.pkg)
   }
 
   #write(draft: ResourceEdit<Resource> | undefined, takenOver: readonly TakenOverField[]): void {
     const scope = this.#scope()
+    const bound = this.#bound()
     const found = draft &&
-      scope && {
+      scope &&
+      bound && {
         rows: rowsOf(draft.edited, scope.pkg),
-        keys: keysOfReference(draft.edited, {
-          bound: requirePackageRevision(scope.project, scope.pkg),
-          catalog: scope.catalog,
-        }),
+        keys: keysOfReference(draft.edited, { bound, catalog: scope.catalog }),
+        namedRows: namedRowsOf(draft, bound),
       }
     this.state.setState({ draft: draft && { ...draft, ...found }, takenOver })
     if (draft === undefined) this.close()

@@ -53,7 +53,8 @@ export function followInValues({ project, reader, share }: ValueMoves): {
   return { edit, dangling }
 }
 
-const idsIn = (value: StaticValue): readonly DomainTypeInstanceId[] => {
+/** All ids in a value that names rows. */
+export const idsIn = (value: StaticValue): readonly DomainTypeInstanceId[] => {
   const ids: DomainTypeInstanceId[] = []
   mapIds(value, (id) => {
     ids.push(id)
@@ -62,7 +63,8 @@ const idsIn = (value: StaticValue): readonly DomainTypeInstanceId[] => {
   return ids
 }
 
-function mapIds(value: StaticValue, map: (id: DomainTypeInstanceId) => DomainTypeInstanceId): StaticValue {
+/** The value with other ids in the place of its own, be it one or a list. */
+export function mapIds(value: StaticValue, map: (id: DomainTypeInstanceId) => DomainTypeInstanceId): StaticValue {
   const mapOne = (one: StaticValue) => (typeof one === 'string' ? map(DomainTypeInstanceId.trusted(one)) : one)
   return isStaticList(value) ? mapIfChanged(value, mapOne) : mapOne(value)
 }
