@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/export-entries.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { effectsOf } from '#core/project-report/effects.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -18,10 +20,17 @@ async function loadedProject(projectDir: string): Promise<Project | undefined> {
   return loaded.kind === 'failure' || loaded.value.diagnostics.length > 0 ? undefined : loaded.value.data.project
 }
 
-const hasMarks = (project: Project): boolean =>
-  Array.from(project, (pkg) => collectPackageValidationDetails({ pkg, project, catalog: realCatalog })).some(
-    ({ counts }) => Object.values(counts).some((count) => count > 0),
+const errorsIn = (project: Project): readonly Finding[] =>
+  Array.from(project, (pkg) => collectPackageValidationDetails({ pkg, project, catalog: realCatalog })).flatMap(
+    ({ subjects, findingsOf }) => subjects.flatMap(findingsOf).filter(({ tier }) => tier === 'error'),
   )
+
+/** An error neither refuses a package nor stops the generated code. */
+const hasIdleError = (project: Project, errors: readonly Finding[]): boolean =>
+  errors.some((error) => {
+    const { refusedPackages, stopsCode } = effectsOf(error, { project, catalog: realCatalog })
+    return refusedPackages.length === 0 && !stopsCode
+  })
 
 /** What is written for each package; nothing when the project is refused. */
 function templatesOf(project: Project): Templates | undefined {
@@ -64,11 +73,12 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
     const projectDir = copySampleProject()
     onTestFinished(() => rmSync(projectDir, { recursive: true }))
     const sample = (await loadedProject(projectDir)) ?? expect.fail('the sample cannot be loaded')
-    expect(hasMarks(sample)).toBe(false)
+    expect(errorsIn(sample)).toEqual([])
     const whole = templatesOf(sample) ?? expect.fail('the sample is refused')
     expect(whole).toEqual(filesIn(SAMPLE_TEMPLATES_DIR))
     const changed: Record<string, readonly string[]> = {}
     const unmarked: string[] = []
+    const idle: string[] = []
     const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR)).filter(([file]) => file.startsWith(part))
     for (const [file, text] of files) {
       const path = join(projectDir, file)
@@ -82,7 +92,9 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
         const project = await loadedProject(projectDir)
         if (project === undefined) continue
         const templates = templatesOf(project)
-        if (!hasMarks(project) && templates === undefined) unmarked.push(`${file} ${place}`)
+        const errors = errorsIn(project)
+        if (errors.length === 0 && templates === undefined) unmarked.push(`${file} ${place}`)
+        if (hasIdleError(project, errors)) idle.push(`${file} ${place}`)
         if (templates !== undefined && JSON.stringify(templates) !== JSON.stringify(whole)) {
           changed[`${file.split('/').slice(-2).join('/')} ${place}`] = newLinesOf(whole, templates)
         }
@@ -91,5 +103,42 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
     }
     expect(changed).toEqual(expected)
     expect(unmarked).toEqual([])
+    expect(idle).toEqual([])
   },
 )
+
+/** As each type of the sample has them, with the id. */
+const PROPERTIES = new Map<string, readonly string[]>(
+  Object.entries(filesIn(SAMPLE_PROJECT_DIR)).flatMap(([file, text]) => {
+    if (!file.includes('/domain-types/')) return []
+    const { id, declared } = JSON.parse(text)
+    return [[id, ['id', ...declared.map((property: { readonly id: string }) => property.id)]]]
+  }),
+)
+
+/** The resource with each property that it reads exchanged for each other one of the type. */
+const reboundCopiesOf = (text: string): readonly string[] =>
+  Array.from(text.matchAll(/(?<="typeId": "(\w+)"\s*\},\s*"propertyId": ")\w+/g)).flatMap(
+    ({ 0: read, 1: typeId = '', index }) =>
+      (PROPERTIES.get(typeId) ?? [])
+        .filter((propertyId) => propertyId !== read)
+        .map((propertyId) => text.slice(0, index) + propertyId + text.slice(index + read.length)),
+  )
+
+test('whatever property a field reads, the project is refused exactly where the resource or its rows have an error', async () => {
+  const projectDir = copySampleProject()
+  onTestFinished(() => rmSync(projectDir, { recursive: true }))
+  const outcomes = { refused: 0, sent: 0 }
+  for (const [file, text] of Object.entries(filesIn(SAMPLE_PROJECT_DIR))) {
+    if (!file.endsWith('/resource.json')) continue
+    for (const rebound of reboundCopiesOf(text)) {
+      writeFileSync(join(projectDir, file), rebound)
+      const project = (await loadedProject(projectDir)) ?? expect.fail(`${file} cannot be loaded`)
+      const isRefused = templatesOf(project) === undefined
+      expect(errorsIn(project).length > 0, rebound).toBe(isRefused)
+      outcomes[isRefused ? 'refused' : 'sent'] += 1
+    }
+    writeFileSync(join(projectDir, file), text)
+  }
+  expect(Math.min(outcomes.refused, outcomes.sent)).toBeGreaterThan(9)
+})

@@ -71,6 +71,8 @@ export type DeployFaults = {
   readonly others: readonly DeployFault[]
   /** Whether the pages' finding is among them. */
   tells(finding: Finding): boolean
+  /** Whether it is one of those for which the package must not be sent. */
+  refusesFor(finding: Finding): boolean
 }
 
 const faultsOfPreparations = new WeakMap<DeployTemplatePreparation, DeployFaults>()
@@ -110,7 +112,8 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
     return {
       blocking: faults.faults.filter(({ tier }) => tier === 'error'),
       others: faults.faults.filter(({ tier }) => tier !== 'error'),
-      tells: (finding) => faults.tells(finding),
+      tells: (finding) => faults.tierOf(finding) !== undefined,
+      refusesFor: (finding) => faults.tierOf(finding) === 'error',
     }
   })
 

@@ -1,0 +1,42 @@
+import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { type ProjectGap, projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
+import { prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
+import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { DeployFault } from '#core/validation/deployment/fault-collector.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+
+/** A project, with all that is known of it besides what it holds. */
+export type ReportedProject = {
+  readonly project: Project
+  readonly catalog: Catalog
+  /** What its loading reported. */
+  readonly load: readonly Diagnostic[]
+  /** How the last run of the generator over this very revision ended. */
+  readonly run?: GenerationOutcome | undefined
+}
+
+/** What keeps an operation on a project from running, or is told before it runs. */
+export type ProjectFault =
+  /** Its place, its rows, and what the pages tell of it. */
+  | { readonly kind: 'fault'; readonly fault: DeployFault }
+  | { readonly kind: 'gap'; readonly gap: ProjectGap }
+  | { readonly kind: 'noPackages' }
+  | { readonly kind: 'stackName'; readonly refusal: StackNameRefusal }
+  /** Of a run of the generator that names no place. */
+  | { readonly kind: 'run'; readonly error: ApplicationError }
+
+/** What is wrong with a project as a whole, and is told by none of its packages. */
+export function ownFaultsOf({ project, catalog, load }: ReportedProject): readonly ProjectFault[] {
+  const missing = new Set<string>(
+    project.structure.dependencies.missingDependencies.map(({ dependency }) => dependency.packageId),
+  )
+  const gaps = projectGapsOf(load).filter(({ packageId }) => packageId === undefined || !missing.has(packageId))
+  const { stackNameRefusals } = prepareDeployProject(project, catalog).preflight
+  return [
+    ...gaps.map((gap): ProjectFault => ({ kind: 'gap', gap })),
+    ...stackNameRefusals.map((refusal): ProjectFault => ({ kind: 'stackName', refusal })),
+  ]
+}
