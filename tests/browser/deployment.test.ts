@@ -146,15 +146,14 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     ])
   })
 
-  test('an error that does not keep a package back is red here too', async ({ openSample, expect }) => {
+  test('what only the code of the game cannot take is a warning here', async ({ openSample }) => {
     const { page, folder } = await openSample()
     const offer = join(folder, 'packages/goods/domain-types/dt_Offer.json')
     writeFileSync(offer, readFileSync(offer, 'utf8').replace(/,\s*"targetTypeId": "dt_Item"/, ''))
     await signIn(page)
     await focused(page, 'target-harbour-region-1').press('Enter')
     const goods = page.getByTestId('entry-goods')
-    await goods.getByRole('img', { name: 'Errors that do not keep this package from being deployed' }).waitFor()
-    expect(await goods.getByRole('img', { name: /warning/ }).count()).toBe(0)
+    await goods.getByRole('img', { name: /warning/ }).waitFor()
   })
 
   test('it stops at once before a package is sent, else after it, and the rest can follow', async ({

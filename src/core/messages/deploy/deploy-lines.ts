@@ -34,7 +34,7 @@ export type DeployLines = {
   readonly blocking: readonly DeployLine[]
   /** What is left out on purpose, or may not arrive as it is meant. */
   readonly others: readonly DeployLine[]
-  readonly tells: DeployFaults['tells']
+  readonly refusesFor: DeployFaults['refusesFor']
 }
 
 /** What is wrong with the prepared template of a package. Faults that read alike in one place are one line. */
@@ -43,8 +43,8 @@ export function deployLines(
   built: DeployedPackage,
   names: FindingNames,
 ): DeployLines {
-  const { blocking, others, tells } = deployFaults(preparation, built)
-  return { blocking: linesOf(blocking, names), others: linesOf(others, names), tells }
+  const { blocking, others, refusesFor } = deployFaults(preparation, built)
+  return { blocking: linesOf(blocking, names), others: linesOf(others, names), refusesFor }
 }
 
 function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly DeployLine[] {

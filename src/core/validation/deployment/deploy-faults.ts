@@ -69,9 +69,7 @@ export type DeployFaults = {
   readonly blocking: readonly DeployFault[]
   /** What is left out on purpose, or may not arrive as it is meant. */
   readonly others: readonly DeployFault[]
-  /** Whether the pages' finding is among them. */
-  tells(finding: Finding): boolean
-  /** Whether it is one of those for which the package must not be sent. */
+  /** Whether the package must not be sent because of what the pages' finding tells. */
   refusesFor(finding: Finding): boolean
 }
 
@@ -112,8 +110,7 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
     return {
       blocking: faults.faults.filter(({ tier }) => tier === 'error'),
       others: faults.faults.filter(({ tier }) => tier !== 'error'),
-      tells: (finding) => faults.tierOf(finding) !== undefined,
-      refusesFor: (finding) => faults.tierOf(finding) === 'error',
+      refusesFor: (finding) => faults.refusesFor(finding),
     }
   })
 

@@ -51,15 +51,14 @@ export type DeployFault = {
 /** Findings about properties that no column shows any more stand at the IDs of their rows. */
 const OF_NO_CELL: ReadonlySet<InstanceCellCauseKind> = new Set(['unknownAuthoredProperty', 'unknownOverriddenProperty'])
 
-type ToldFinding = { readonly fault: Fault; readonly tier: ValidationTier }
-
 /** Tells each fault once, and in the words of the findings where these have it. */
 export class FaultCollector {
   readonly built: DeployedPackage
   readonly #faults: (DeployFault & Pick<FaultPlaces, 'follows'>)[] = []
   readonly #findings: CellFindings
-  readonly #told = new Map<Fault['source'], ToldFinding>()
-  #toldKeys: ReadonlyMap<string, ValidationTier> | undefined
+  readonly #told = new Set<Fault['source']>()
+  readonly #refusing: Fault[] = []
+  #refusingKeys: ReadonlySet<string> | undefined
   #setAside: ReadonlySet<string> = new Set()
 
   constructor(built: DeployedPackage) {
@@ -80,12 +79,14 @@ export class FaultCollector {
     this.#setAside = new Set(rowKeys)
   }
 
-  /** How much the pages' finding matters here; nothing when it is not among the faults. */
-  tierOf({ key }: Finding): ValidationTier | undefined {
-    this.#toldKeys ??= new Map(
-      Array.from(this.#told.values(), ({ fault: { subject, source }, tier }) => [findingKey(subject, source), tier]),
-    )
-    return this.#toldKeys.get(key)
+  refusesFor({ key }: Finding): boolean {
+    this.#refusingKeys ??= new Set(this.#refusing.map(({ subject, source }) => findingKey(subject, source)))
+    return this.#refusingKeys.has(key)
+  }
+
+  #noteTold(finding: Fault, tier: ValidationTier): void {
+    this.#told.add(finding.source)
+    if (tier === 'error') this.#refusing.push(finding)
   }
 
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
@@ -113,7 +114,7 @@ export class FaultCollector {
   /** For findings that name their rows themselves, or have none. */
   tellFinding(finding: Fault, tier: ValidationTier, follows?: FaultPlaces['follows']): void {
     if (this.#told.has(finding.source)) return
-    this.#told.set(finding.source, { fault: finding, tier })
+    this.#noteTold(finding, tier)
     this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [], follows })
   }
 
@@ -137,7 +138,7 @@ export class FaultCollector {
   /** Those that have the same words in the same place are one fault: hundreds of rows may have it. */
   #tellCells(findings: readonly CellFault[], tier: ValidationTier): void {
     const untold = findings.filter(({ source }) => !this.#told.has(source))
-    for (const fault of untold) this.#told.set(fault.source, { fault, tier })
+    for (const finding of untold) this.#noteTold(finding, tier)
     for (const alike of Map.groupBy(untold, wordsKey).values()) {
       const rows = alike.map(cellOf)
       const [finding] = alike

@@ -61,7 +61,7 @@ const UNREAD: FindingWording = {
   laidTransformLine: () => '',
   tableIssueLine: () => '',
   rowConflictLine: () => '',
-  deployLines: () => ({ blocking: [], others: [], tells: () => false }),
+  deployLines: () => ({ blocking: [], others: [], refusesFor: () => false }),
   deployLineIn: () => (line) => deployLineOf(line, ''),
   stackNameLine: () => '',
 }
@@ -89,10 +89,9 @@ const lineOf = (finding: Finding, message: string, to?: string): DiagnosticLine 
 const deployLineUrl = ({ place, rows, finding }: DeployLine, names: FindingNames): string | undefined =>
   finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding, names)
 
-const deployLineOf = ({ key, tier, finding }: DeployLine, message: string, to?: string): DiagnosticLine => ({
+const deployLineOf = ({ key, tier }: DeployLine, message: string, to?: string): DiagnosticLine => ({
   key,
-  // The same as on the pages, also where nothing keeps the package back.
-  severity: SEVERITIES[finding?.tier === 'error' ? 'error' : tier],
+  severity: SEVERITIES[tier],
   message,
   to,
 })

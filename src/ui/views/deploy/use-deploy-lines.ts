@@ -20,7 +20,7 @@ export type ShownDeployLines = {
   readonly others: readonly DiagnosticLine[]
 }
 
-type PackageDeployLines = ShownDeployLines & Pick<DeployLines, 'tells'>
+type PackageDeployLines = ShownDeployLines & Pick<DeployLines, 'refusesFor'>
 
 /** What is wrong with what a package sends. Each line leads to its place, as far as that has a page. */
 export function useDeployLines(project: Project, { packageId, preparation }: PreparedPackage): PackageDeployLines {
@@ -28,39 +28,30 @@ export function useDeployLines(project: Project, { packageId, preparation }: Pre
   return useMemo(() => linesOf({ packageId, preparation }), [linesOf, packageId, preparation])
 }
 
-/** Lines that are errors on the pages too, and the others. */
-export const errorsApart = (
-  lines: readonly DiagnosticLine[],
-): readonly [errors: readonly DiagnosticLine[], warnings: readonly DiagnosticLine[]] => [
-  lines.filter(({ severity }) => severity === 'error'),
-  lines.filter(({ severity }) => severity !== 'error'),
-]
-
 /**
- * Errors of a package that do not keep it from being deployed, such as those that only the game's code meets. They are
- * told here too, so that the pages do not contradict each other.
+ * Errors of a package that do not keep it from being deployed, since only the game's code meets them. They are told here
+ * too, so that the pages do not contradict each other.
  */
 export function useOtherErrors(
   packageId: PackageId,
-  { blocking, others, tells }: PackageDeployLines,
+  { blocking, refusesFor }: PackageDeployLines,
 ): readonly DiagnosticLine[] {
   const validation = usePackageValidation(packageId)
   const { lineIn } = useFindingWordingOf(useProjectPage().project)
   return useMemo(() => {
-    const [prepared] = errorsApart(others)
-    if (!validation?.isCurrent) return prepared
+    if (!validation?.isCurrent) return []
     const { subjects, findingsOf, ofDeployment } = validation.details
     // What only a deployment finds is what blocks it, in other words.
     const told = new Set(blocking.length === 0 ? [] : ofDeployment.map((fault) => Finding.of(fault).key))
     const errors = subjects
       .flatMap(findingsOf)
-      .filter((finding) => finding.tier === 'error' && !tells(finding) && !told.has(finding.key))
+      .filter((finding) => finding.tier === 'error' && !refusesFor(finding) && !told.has(finding.key))
     const lines = new Map<string, DiagnosticLine>()
-    for (const line of [...prepared, ...errors.map(lineIn('package'))]) entryOf(lines, line.message, () => line)
+    for (const line of errors.map(lineIn('package'))) entryOf(lines, line.message, () => line)
     // Deployment and pages may have the same words for one fault.
     for (const { message } of blocking) lines.delete(message)
     return [...lines.values()]
-  }, [validation, blocking, others, tells, lineIn])
+  }, [validation, blocking, refusesFor, lineIn])
 }
 
 /** The same for several packages, which the lines name. What keeps several back is told once. */
@@ -83,12 +74,12 @@ function useLinesOfPackage(project: Project, shown: ShownAround): (prepared: Pre
     () =>
       ({ packageId, preparation }) => {
         const pkg = project.getPackage(packageId)
-        if (pkg === undefined) return { blocking: [], others: [], tells: () => false }
-        const { blocking, others, tells } = deployLines(preparation, { project, catalog, pkg })
+        if (pkg === undefined) return { blocking: [], others: [], refusesFor: () => false }
+        const { blocking, others, refusesFor } = deployLines(preparation, { project, catalog, pkg })
         // What keeps it back may have to be mended in another package.
         const lineOf = (line: DeployLine): DiagnosticLine =>
           deployLineIn(line.place.subject.packageId === packageId ? shown : 'project')(line)
-        return { blocking: blocking.map(lineOf), others: others.map(lineOf), tells }
+        return { blocking: blocking.map(lineOf), others: others.map(lineOf), refusesFor }
       },
     [project, catalog, shown, deployLines, deployLineIn],
   )

@@ -16,7 +16,7 @@ import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
 import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
-import { errorsApart, useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { namespaceName, resourceText, useResourceWords } from './resource-names.ts'
@@ -43,7 +43,6 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
   // As on the pages of the package. Its template has others: all master data of a namespace is one.
   const resourceCount = review.project.getPackage(packageId)?.masterDataResources.size
   const lines = useDeployLines(review.project, entry)
-  const [errors, warnings] = errorsApart(lines.others)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const isSent = entry.deployState.status === 'completed'
   const isUnchanged = changeSetState.status === 'loaded' && changeSetState.result.items.length === 0
@@ -72,7 +71,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             <span title={name} className="min-w-0 truncate">
               {name}
             </span>
-            {hasTemplate && <OthersBadge errors={errors} warnings={warnings} />}
+            {hasTemplate && <WarningsBadge lines={lines.others} />}
           </span>
         </th>
         {hasTemplate ? (
@@ -142,11 +141,8 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
                   testId={`entry-waive-${packageId}`}
                 />
               )}
-              {errors.length > 0 && (
-                <EntryLines lines={errors} label={t('pages:deploy.toleratedErrorsTitle')} flow={flow} />
-              )}
-              {warnings.length > 0 && (
-                <EntryLines lines={warnings} label={t('pages:deploy.warningsTitle')} flow={flow} />
+              {lines.others.length > 0 && (
+                <EntryLines lines={lines.others} label={t('pages:deploy.warningsTitle')} flow={flow} />
               )}
               {entry.hasWarnings && (
                 <Tick
@@ -164,16 +160,9 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
   )
 }
 
-type OthersBadgeProps = { readonly errors: readonly DiagnosticLine[]; readonly warnings: readonly DiagnosticLine[] }
-
-/** As in the list of packages: without any errors, how many warnings. */
-function OthersBadge({ errors, warnings }: OthersBadgeProps) {
+function WarningsBadge({ lines }: { readonly lines: readonly DiagnosticLine[] }) {
   const t = useTranslate()
-  if (errors.length > 0) {
-    const summary = t('pages:deploy.toleratedErrorsTitle')
-    return <DiagnosticBadge severity="error" count={errors.length} summary={summary} />
-  }
-  const count = warnings.filter(({ severity }) => severity !== 'info').length
+  const count = lines.filter(({ severity }) => severity !== 'info').length
   if (count === 0) return null
   return (
     <DiagnosticBadge

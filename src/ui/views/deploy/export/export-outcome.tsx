@@ -8,7 +8,7 @@ import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
 import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
-import { errorsApart, useDeployLinesOfAll } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useDeployLinesOfAll } from '#ui/views/deploy/use-deploy-lines.ts'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
 import { partitionExportFeedback } from './export-feedback.ts'
 import type { TemplateExportOutcome, TemplateWriteResult } from './use-template-export.ts'
@@ -30,7 +30,7 @@ function BuiltExport({ project, entries, write, holdsCredentials }: BuiltTemplat
   const { refused, empty, written } = partitionExportFeedback(entries, write)
   const nameOf = useEntryNames(project)
   const reasons = useDeployLinesOfAll(project, refused).blocking
-  const [errors, warnings] = errorsApart(useDeployLinesOfAll(project, written).others)
+  const warnings = useDeployLinesOfAll(project, written).others
   const fileNames = refused.flatMap((entry) => fileNameLine(entry, nameOf, t) ?? [])
   return (
     <>
@@ -40,7 +40,6 @@ function BuiltExport({ project, entries, write, holdsCredentials }: BuiltTemplat
         title={t('pages:deploy.exportResult.notSent', { count: refused.length })}
         lines={[...reasons, ...fileNames]}
       />
-      <DeployLinesAlert severity="error" title={t('pages:deploy.exportResult.errors')} lines={errors} />
       <DeployLinesAlert severity="warning" title={t('pages:deploy.exportResult.warnings')} lines={warnings} />
       {empty.length > 0 && (
         <p className="text-muted">
