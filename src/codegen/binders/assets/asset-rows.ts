@@ -25,7 +25,12 @@ export function planAssetRows(project: Project, binder: BinderEntry): AssetRows 
   const pkg = requirePackage(project, resolved.packageId)
   const selection = sentDeployRows(pkg, { ...canonicalType, typeName: resolved.name })
   if (selection.kind !== 'selected') return selection
-  const instances = selection.rows.map(
+  const { parameters } = binder.data.identity
+  // Nobody can open a row that lacks what it is found by, and it is not sent either.
+  const found = selection.rows.filter((row) =>
+    parameters.every(({ propertyId }) => propertyId === undefined || row.getValue(propertyId) !== undefined),
+  )
+  const instances = found.map(
     (row): AssetInstance => ({
       rowId: row.id,
       fileName: row.id,

@@ -114,8 +114,9 @@ function ensureMethod(root: ChildNavigationRoot) {
       `!EqualityComparer<${parameter.type}>.Default.Equals(${snapshot(parameter)}, ${renderCSharpIdentifier(parameter.name)})`,
   )
   const message = `${displayName} was already initialized with a different scope; cannot re-fetch the same child type under a new scope.`
-  const { default: _, ...cancellation } = CANCELLATION_PARAMETER
-  return `        private async Task<${collection}> ${ensure}(${renderParameters([...scopeParameters, cancellation])})
+  // Its callers give them all.
+  const parameters = [...scopeParameters, CANCELLATION_PARAMETER].map(({ default: _, ...parameter }) => parameter)
+  return `        private async Task<${collection}> ${ensure}(${renderParameters(parameters)})
         {
             if (${task} == null)
             {
