@@ -156,7 +156,8 @@ function unknownNamesIn(
 const namesReadBy = ({ requirement }: DomainTypeProperty): readonly string[] =>
   requirement.kind === 'conditional' ? [...new Set(propertyNamesOf(requirement.condition))] : []
 
-const siteOf = (place: TypedValuePlace, packageId: PackageId, structure: ProjectStructure) => ({
+/** What holds the value, and in a type the property at which it is shown. */
+export const siteOf = (place: TypedValuePlace, packageId: PackageId, structure: ProjectStructure) => ({
   subject: subjectOf(place, packageId),
   propertyPath: propertyPathOf(place, packageId, structure),
 })

@@ -86,9 +86,11 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
   }
 }
 
+type PlacedValue = Pick<UnknownValue, 'place' | 'propertyPath'> & { readonly parameter?: string }
+
 /** Of a value outside of rows. */
-export function valuePlace(value: UnknownValue): PlaceInside {
-  const { place, propertyPath: path } = value
+export function valuePlace(value: PlacedValue): PlaceInside {
+  const { place, propertyPath: path, parameter } = value
   switch (place.kind) {
     case 'propertyCondition':
     case 'laidCall':
@@ -96,7 +98,7 @@ export function valuePlace(value: UnknownValue): PlaceInside {
     case 'transformCondition':
       return outputPlace(place.outputIndex)
     case 'delegation':
-      return outputPlace(place.outputIndex, 'parameter' in value ? value.parameter : undefined)
+      return outputPlace(place.outputIndex, parameter)
     case 'decodedCall':
       return { kind: 'field', parameterName: place.parameterName }
     case 'masterDataCall': {

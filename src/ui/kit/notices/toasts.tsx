@@ -66,6 +66,22 @@ export function showLastingError(id: string, error: DisplayError, action?: Toast
   })
 }
 
+/** Stays until the user closes it. Its action leaves it there too, so that it can lead from one place to the next. */
+export function showLastingWarning(id: string, message: Message, { label, onClick }: ToastAction): void {
+  toast.warning(shown(message), {
+    id,
+    testId: 'toast-warning',
+    duration: Number.POSITIVE_INFINITY,
+    action: {
+      label: shown(label),
+      onClick(event) {
+        event.preventDefault()
+        onClick()
+      },
+    },
+  })
+}
+
 /** Takes away what stands under the id, if anything does. */
 export function dismissToast(id: string): void {
   toast.dismiss(id)

@@ -33,22 +33,29 @@ import type { PackageCommand } from '#core/model/project/edits/package-command.t
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { useRemainingIds } from '#ui/shell/notices/use-remaining-ids.ts'
 
 export type DomainTypeCommands = ReturnType<typeof commandsOf>
 
 /** The edits of the types of a package; the same object until the package changes. */
-export const useDomainTypeCommands = (packageId: PackageId): DomainTypeCommands =>
-  useMemo(() => commandsOf(packageId), [packageId])
+export function useDomainTypeCommands(packageId: PackageId): DomainTypeCommands {
+  const tellRemainingIds = useRemainingIds()
+  return useMemo(() => commandsOf(packageId, tellRemainingIds), [packageId, tellRemainingIds])
+}
 
-function commandsOf(packageId: PackageId) {
+function commandsOf(packageId: PackageId, tellRemainingIds: ReturnType<typeof useRemainingIds>) {
   /** What sends it shows why it is refused. */
   const run = <Value>(command: PackageCommand<Value, ApplicationError>) =>
     runPackageCommand(packageId, command, { silent: true })
   /** A notice tells why it is refused. */
   const tell = <Value>(command: PackageCommand<Value, ApplicationError>) => runPackageCommand(packageId, command)
   return {
-    updateDomainType: (typeId: DomainTypeId, update: DomainTypeUpdate) =>
-      run(updateDomainTypeInPackage({ typeId, update })),
+    updateDomainType(typeId: DomainTypeId, update: DomainTypeUpdate) {
+      const updated = run(updateDomainTypeInPackage({ typeId, update }))
+      // The only row of a type is called like the type.
+      if (updated.kind === 'success') tellRemainingIds(updated.value.rowMoves?.moved ?? [])
+      return updated
+    },
     setSort: (typeId: DomainTypeId, sort: DomainTypeSort) => tell(setDomainTypeSortInProject({ typeId, sort })),
     updateCompositeKey: (typeId: DomainTypeId, update: CompositeKeyUpdate) =>
       run(updateDomainTypeCompositeKeyInPackage({ typeId, update })),

@@ -12,6 +12,7 @@ import {
   type GridNotice,
   GridRowOperationTarget,
   type InstanceRowsChange,
+  type RenamedRow,
 } from '#core/editing/grid/grid-payload.ts'
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
 import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
@@ -36,6 +37,7 @@ import { dismissToast, showError, showSuccess, showWarning } from '#ui/kit/notic
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { cellRefusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
+import { useRemainingIds } from '#ui/shell/notices/use-remaining-ids.ts'
 import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
@@ -72,10 +74,18 @@ export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
 
 /** All that people do to the rows of a table. What is left out is told, and why. */
 export function useRowEdits({ table, context, language, allRows, typeName, onPlace, ...taken }: RowEditsInput) {
+  const tellRemainingIds = useRemainingIds()
+
+  const onRowKeyRename = (renamed: readonly RenamedRow[]) => {
+    taken.onRowKeyRename(renamed)
+    tellRemainingIds(renamed.map(({ from: { type, id: oldId } }) => ({ type, oldId })))
+  }
+
   const run = (payload: GridCommandPayload) => {
     dismissLastEdit()
     return applyGridCommandResult(editRows(table, payload), {
       ...taken,
+      onRowKeyRename,
       onNotices: (notices) => tell(notices, payload),
     })
   }
@@ -170,7 +180,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     if (outcome === undefined) return
     if (outcome.kind === 'failure') return fail(outcome.error)
     const { renamedRows, notices, keptCount, places, change, hasLaterEdits } = outcome.value
-    taken.onRowKeyRename(renamedRows)
+    onRowKeyRename(renamedRows)
     taken.onInsertions(places)
     // Who meant an edit of another page sees what went instead. What the undo broke is told in its place.
     if (direction === 'undo' && hasLaterEdits) {

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { placeText } from '#core/messages/findings/finding-places.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import { EditedRows } from '#fixtures/grid-edits.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { takes } from '#fixtures/shop-resources.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { remainingIds } from './remaining-ids.ts'
+
+const t = await strictTranslator('en')
+const { type } = new EditedRows('base.Kind', 'base')
+
+const sent = (properties: Readonly<Record<string, string>>) => ({
+  Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
+  List: { model: 'inventory/SimpleInventoryModel', parent: 'Items', bindings: { name: 'static list' } },
+  Rows: {
+    model: 'inventory/SimpleItemModel',
+    parent: 'List',
+    mount: 'Item',
+    bindings: { name: 'Item.id', ...properties },
+  },
+})
+
+/** Where "gold" stands after the row has another id. */
+function placesIn(packages: ShortProject): readonly string[] {
+  const project = buildProject({ base: { types: { Kind: {} } }, ...packages })
+  const names = findingNamesOf({ project, catalog, t, language: 'en', reader: 'window' })
+  const moves = [{ type, oldId: DomainTypeInstanceId.trusted('gold') }]
+  return remainingIds(moves, { project, catalog }).map(({ place }) => placeText(place, names, 'project'))
+}
+
+test('a former id is found wherever it is the whole of a text that the game gets', () => {
+  const places = placesIn({
+    game: {
+      on: ['base'],
+      // Packages from elsewhere count too: nobody can edit them.
+      from: 'npm',
+      types: {
+        Item: {
+          delegatedActions: [
+            {
+              methodName: 'Use',
+              targetActionKey: 'KvxInventory:ItemSet:Consume',
+              targetResource: { sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_Rows' },
+              parameterOverrides: [{ parameterName: 'itemName', source: { kind: 'static', value: 'gold' } }],
+            },
+          ],
+          properties: {
+            note: 'string',
+            unread: 'string',
+            kind: 'ref Kind',
+            offers: { elements: { note: 'string' } },
+          },
+        },
+      },
+      rows: { Item: { sword: { note: 'gold', unread: 'gold', kind: 'gold' }, axe: { note: 'gold coin' } } },
+      transforms: {
+        pay: { category: 'consume', parameters: { word: 'string' }, outputs: [takes('static gold', 'static 5')] },
+        payMore: { category: 'consume', outputs: [{ transform: 'pay', arguments: { word: 'static gold' } }] },
+      },
+      masterData: {
+        ...sent({ metadata: 'Item.note' }),
+        Gold: { model: 'lottery/Namespace', bindings: { name: 'static gold' } },
+      },
+    },
+  })
+  expect(places).toEqual([
+    'game › payMore › Output 1 › word',
+    'game › gold › Namespace name',
+    'game › pay › Output 1 › Item name',
+    'game › Item',
+    'game › Item › sword › note',
+  ])
+})
+
+test('a text says nothing of a row while another one has its id', () => {
+  const types = { Kind: {}, Item: { properties: { note: 'string' } } }
+  const rows = { Item: { sword: { note: 'gold' } } }
+  const masterData = sent({ metadata: 'Item.note' })
+  expect(placesIn({ base: { types, rows, masterData } })).toHaveLength(1)
+  expect(placesIn({ base: { types, rows: { ...rows, Kind: { gold: {} } }, masterData } })).toEqual([])
+})
