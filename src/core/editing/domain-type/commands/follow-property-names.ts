@@ -9,6 +9,7 @@ import type { PackageRef } from '#core/model/packages/package.ts'
 import { commitPackageMutation } from '#core/model/project/edits/package-command.ts'
 import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { mapTypedValues, type TypedValue, typedValuesOf } from '#core/model/project/typed-values.ts'
 import type { CanonicalDeclaration } from '#core/model/project/types/canonical-declarations.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -20,18 +21,23 @@ import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
+import { convertedValue } from '#core/values/types/converted-value.ts'
 import type { DomainTypeCommand } from './command-input.ts'
 
 type Revisions = { readonly before: Project; readonly after: Project }
 
-/** The same edit of a type, after which conditions everywhere read the properties that they have read before. */
+/** The same edit of a type, after which conditions everywhere ask for what they have asked for before. */
 export const keepingConditions =
   <Value>(command: DomainTypeCommand<Value>): DomainTypeCommand<Value> =>
   (context) =>
     Result.flatMap(command(context), (value) => {
       const { project: before, pkg } = context
       const after = Result.mapError(commitPackageMutation(before, pkg.id, value), toApplicationError)
-      const followed = Result.flatMap(after, (edited) => withFollowingProperties({ before, after: edited }))
+      const followed = Result.flatMap(after, (edited) =>
+        Result.map(withFollowingProperties({ before, after: edited }), (named) =>
+          withConvertedConditions(before, named),
+        ),
+      )
       return Result.map(followed, (project) => ({ project, result: value.result }))
     })
 
@@ -52,6 +58,33 @@ export function withFollowingProperties({ before, after }: Revisions): Result<Pr
   }
   return Result.success(project)
 }
+
+/** What a condition compares with a property changes its type with the property, as the values in the rows do. */
+function withConvertedConditions(before: Project, after: Project): Project {
+  const changed = new Set(
+    declarationsOfChangedTypes({ before, after }).flatMap(({ pkg, domainType, resolution }) =>
+      domainType.declared.toArray().flatMap(({ id, type }) => {
+        const now = after.getPackage(pkg.id)?.domainTypes.get(domainType.id)?.declared.get(id)?.type
+        const isSame = resolution.canonicalType === undefined || now === undefined || now === type
+        return isSame ? [] : [propertyKey(resolution.canonicalType, id)]
+      }),
+    ),
+  )
+  if (changed.size === 0) return after
+  return Array.from(after).reduce((project, pkg) => {
+    const isChanged = ({ place, typeOf }: TypedValue): boolean =>
+      place.kind === 'propertyCondition' &&
+      changed.has(propertyKey(after.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: place.typeId }), typeOf))
+    if (!pkg.isEditable || !typedValuesOf(pkg.id, after).some(isChanged)) return project
+    const converted = mapTypedValues(pkg, after, (typed) =>
+      isChanged(typed) ? convertedValue(typed.value, typed.type) : typed.value,
+    )
+    return Result.unwrapInvariant(project.withReplacedPackage(converted), 'the project holds its packages')
+  }, after)
+}
+
+const propertyKey = (type: PackageTypeKey, propertyId: string): string =>
+  `${PackageTypeKey.toKeyString(type)}/${propertyId}`
 
 function declarationsOfChangedTypes({ before, after }: Revisions): readonly CanonicalDeclaration[] {
   const changed = Array.from(before).flatMap(({ id: packageId, domainTypes }) => {

@@ -53,8 +53,8 @@ import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
+import { convertedValue } from '#core/values/types/converted-value.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
-import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import {
   type DomainTypeCommand,
@@ -176,14 +176,9 @@ function withReadableValues(
   { typeId, propertyId }: { readonly typeId: DomainTypeId; readonly propertyId: PropertyId },
 ): EditablePackage {
   const type = pkg.domainTypes.get(typeId)?.declared.get(propertyId)?.type
-  if (type?.kind !== 'primitive') return pkg
-  const { primitiveType } = type
+  if (type === undefined) return pkg
   const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-  return withChangedValues(pkg, rowType, propertyId, (value) => {
-    if (typeof value !== 'string' && typeof value !== 'number' && typeof value !== 'boolean') return value
-    const read = Result.valueOrUndefined(parsePrimitiveText(String(value), primitiveType))
-    return String(read) === String(value) ? read : value
-  })
+  return withChangedValues(pkg, rowType, propertyId, (value) => convertedValue(value, type))
 }
 
 /** Properties that the order does not name follow their former neighbour. */
