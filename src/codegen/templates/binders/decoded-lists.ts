@@ -58,7 +58,7 @@ export const decodesActions = ({ childRestorationLists, inlineDecodeLists }: Bin
 
 const makeMethod = (name: string, element: string, { sourceType }: LoaderRecord, array: string, select: string) => `
         private List<${element}> Make${name}(${sourceType}? record) =>
-            record?.${array}?.Where(one => one != null).Select(one => ${select}).OfType<${element}>().ToList() ?? new List<${element}>();
+            record?.${array}?.Where(one => one != null).Select(one =>${select}).OfType<${element}>().ToList() ?? new List<${element}>();
 `
 
 /** The rows are held by the binder; its model has no property for them. */
@@ -77,7 +77,7 @@ function restoredRows(binder: BinderRecord, list: ChildRestorationList): Decoded
     members: (loader) => `
         private IReadOnlyList<${row}> ${target} = ${frameworkWords(binder).Array}.Empty<${row}>();
         public IReadOnlyList<${row}> ${name}() => ${target};
-${makeMethod(name, row, loader, kvxArrayProperty, `Decode${name}(one.Action, one.Request)`)}${decodeMethod(
+${makeMethod(name, row, loader, kvxArrayProperty, ` Decode${name}(one.Action, one.Request)`)}${decodeMethod(
   name,
   qualifyTypeName(childNamespace, concrete),
   list.branches,
@@ -100,7 +100,7 @@ function decodedElements(list: InlineDecodeList): DecodedList {
         qualifyTypeName(elementNamespace, readInterface),
         loader,
         kvxArrayProperty,
-        `Decode${name}(one.Action, one.Request)`,
+        ` Decode${name}(one.Action, one.Request)`,
       ) + decodeMethod(name, qualifyTypeName(elementNamespace, concrete), list.branches),
   }
 }
