@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
@@ -15,14 +15,22 @@ export type Disturbance = {
   readonly name: string
   /** For the shell, in the folder of the project. */
   readonly script: string
+  /** It stands in the folder of the file from before the save on, and keeps standing there when others take its place. */
+  readonly standsInside?: true
   /** Puts the text of $TEXT into $FILE. */
   readonly writes: boolean
 }
 
 export const DISTURBANCES: readonly Disturbance[] = [
-  { name: 'the project folder is cleaned', script: 'git clean -fdq', writes: false },
+  { name: 'the project folder is cleaned', script: 'git clean -fdxq', writes: false },
   { name: 'a file is written in place', script: 'cat "$TEXT" > "$FILE"', writes: true },
   { name: 'a file is replaced', script: 'cp "$TEXT" "$FILE.tmp" && mv "$FILE.tmp" "$FILE"', writes: true },
+  {
+    name: 'a formatter goes on in a folder of the project',
+    script: 'cp "$TEXT" "$FILE.tmp" && mv "$FILE.tmp" "$FILE"',
+    writes: true,
+    standsInside: true,
+  },
 ]
 
 export type DisturbedRounds = {
@@ -70,8 +78,8 @@ export async function disturbSaves(given: DisturbedRounds): Promise<ReadonlyMap<
       writeFileSync(join(folder, 'text'), text)
       const waitSeconds = (random() * saveMs * 1.2) / 1000
       const other = spawn('sh', ['-c', `sleep ${waitSeconds}; ${disturbance.script}`], {
-        cwd: projectDir,
-        env: { ...process.env, FILE: file, TEXT: join(folder, 'text') },
+        cwd: disturbance.standsInside ? dirname(join(projectDir, file)) : projectDir,
+        env: { ...process.env, FILE: disturbance.standsInside ? basename(file) : file, TEXT: join(folder, 'text') },
         stdio: 'ignore',
       })
       const [saved, [status]] = await Promise.all([save(state), once(other, 'exit')])

@@ -9,10 +9,10 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { errorCode } from '#host/files/error-code.ts'
-import { FolderLock } from '#host/files/folder-lock.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import { cacheRootIn } from '#host/packages/cache/cache-paths.ts'
 import { notRead } from '#host/packages/package-folder/folder-rules.ts'
+import { lockProject } from '#host/project-store/lock-project.ts'
 import type { KnownState } from '#host/project-store/save/known-state.ts'
 import {
   describeInterruptedSave,
@@ -56,7 +56,7 @@ export async function loadProjectFolder(
   const interrupted = await detectInterruptedSave(canonicalDir).catch(() => undefined)
   if (interrupted !== undefined) return failedBy(interruptedSaveProblem(canonicalDir, interrupted))
 
-  const lock = await FolderLock.acquire(canonicalDir, 'load')
+  const lock = await lockProject(canonicalDir, 'load')
   if (lock.kind === 'failure') {
     const { message, messageKey, params } = lock.error
     return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], message, { messageKey, params }))

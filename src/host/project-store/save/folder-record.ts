@@ -95,6 +95,15 @@ function* newNames(
   }
 }
 
+/** Whether a file below another folder is still that of the record. Of one that the staged state shares nothing is lost. */
+export function isAsRecorded(record: FolderRecord, staged: FolderRecord, path: string, relativePath: string): boolean {
+  const known = record.entries.get(relativePath)
+  const status = lstatSync(path, { bigint: true, throwIfNoEntry: false })
+  if (known === undefined || status === undefined) return status === undefined
+  if (isSameFile(known, staged.entries.get(relativePath)) && status.ino === known.inode) return true
+  return knownOrRead({ path, relativePath, status }, record).content === known.content
+}
+
 const isSameFile = (a: EntryRecord, b: EntryRecord | undefined): boolean =>
   a.inode === b?.inode && a.content === b.content
 

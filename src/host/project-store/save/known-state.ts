@@ -5,7 +5,14 @@ import { asError } from '#host/files/error-code.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { namesInTree } from '#host/files/tree-fingerprint.ts'
-import { changesSince, type FolderRecord, isSameContent, recordFolder, withContent } from './folder-record.ts'
+import {
+  changesSince,
+  type FolderRecord,
+  isAsRecorded,
+  isSameContent,
+  recordFolder,
+  withContent,
+} from './folder-record.ts'
 import type { OtherWriters } from './replace-project-files.ts'
 
 type Outcome = { readonly kind: 'success' | 'failure' }
@@ -71,6 +78,7 @@ export class KnownState {
           return true
         },
         findLateChanges: (backupDir) => inSlices(existingChanges(found, backupDir, staged)),
+        isAsFound: (path, relativePath) => isAsRecorded(found, staged, path, relativePath),
       })
       if (saved.kind === 'success') this.keep(folder, staged)
       else this.tell(false)

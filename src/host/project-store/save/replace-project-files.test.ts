@@ -53,6 +53,7 @@ const nobodyElse: OtherWriters = {
   seeStaged: async () => {},
   isUnchanged: () => true,
   findLateChanges: async () => [],
+  isAsFound: () => true,
 }
 
 const save = (content: Content, disk = SAVE_DISK, assertAuthorized = () => {}, otherWriters = nobodyElse) =>

@@ -6,10 +6,11 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import type { Project } from '#core/model/project/project.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { Result } from '#core/values/result.ts'
-import { FolderLock, type FolderLockRefusal, type LockReleaseFailure } from '#host/files/folder-lock.ts'
+import type { FolderLockRefusal, LockReleaseFailure } from '#host/files/folder-lock.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { packageToFiles } from '#host/packages/package-files/package-to-files.ts'
+import { lockProject } from '#host/project-store/lock-project.ts'
 import { KnownState } from './known-state.ts'
 import {
   checkPersistedFileNames,
@@ -59,7 +60,7 @@ export async function saveProjectFolder(save: ProjectSave): Promise<DiagnosticRe
   if (folder.kind === 'failure') return DiagnosticResult.failure(folder.error)
 
   assertAuthorized()
-  const lock = await FolderLock.acquire(canonicalDir, 'save')
+  const lock = await lockProject(canonicalDir, 'save')
   if (lock.kind === 'failure') return DiagnosticResult.failure(lockFailure(canonicalDir, lock.error))
   const saved = await lock.value.runThenRelease(() => replaceUnderLock(save, canonicalDir, packages))
   if (saved.kind === 'failure') return DiagnosticResult.failure(saved.error)
@@ -94,7 +95,7 @@ function lateChangesKept({ keptIn, paths }: LateChanges): Diagnostic {
   return {
     ...DiagnosticResult.warning(
       SAVE_WARNING_CODES.lateChangesKept,
-      `The project was saved, but at the same moment another program wrote ${files}. What it wrote is in the folder ${keptIn}, which holds the project as it was before this save. Copy back what you need, then delete that folder.`,
+      `The project was saved, but at the same moment another program wrote ${files}. What it wrote is in the folder ${keptIn}, maybe among older files of the project. Copy back what you need, then delete that folder.`,
     ),
     messageKey: 'validation:projectSave.lateChangesKept',
     metadata: { files, folder: keptIn },
