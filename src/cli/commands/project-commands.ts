@@ -16,6 +16,15 @@ export const PROJECT_COMMANDS: CliCommandGroup = {
       host.interruptible(async () => (await import('./project-create.ts')).projectCreateCommand(parsed)),
   },
 
+  'project check': projectCommand({
+    boolean: ['strict'],
+    help: [
+      'Tells all that is wrong with a project, and ends with 1 when there are errors.',
+      '--strict                   end with 1 for warnings too',
+    ],
+    run: async (input) => (await import('./project-check.ts')).projectCheckCommand(input),
+  }),
+
   'package add': projectCommand({
     valued: ['github', 'npm', 'version-range', 'commit', 'target-package'],
     boolean: ['pin-only'],

@@ -4,7 +4,7 @@ import { type ProjectGap, projectGapsOf } from '#core/deploy/template/preparatio
 import { prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
 import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { DeployFault } from '#core/validation/deployment/fault-collector.ts'
+import type { DeployFault } from '#core/validation/deployment/deploy-fault.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 
@@ -29,14 +29,16 @@ export type ProjectFault =
   | { readonly kind: 'run'; readonly error: ApplicationError }
 
 /** What is wrong with a project as a whole, and is told by none of its packages. */
-export function ownFaultsOf({ project, catalog, load }: ReportedProject): readonly ProjectFault[] {
+export type OwnFault = Extract<ProjectFault, { readonly kind: 'gap' | 'stackName' | 'run' }>
+
+export function ownFaultsOf({ project, catalog, load }: ReportedProject): readonly OwnFault[] {
   const missing = new Set<string>(
     project.structure.dependencies.missingDependencies.map(({ dependency }) => dependency.packageId),
   )
   const gaps = projectGapsOf(load).filter(({ packageId }) => packageId === undefined || !missing.has(packageId))
   const { stackNameRefusals } = prepareDeployProject(project, catalog).preflight
   return [
-    ...gaps.map((gap): ProjectFault => ({ kind: 'gap', gap })),
-    ...stackNameRefusals.map((refusal): ProjectFault => ({ kind: 'stackName', refusal })),
+    ...gaps.map((gap): OwnFault => ({ kind: 'gap', gap })),
+    ...stackNameRefusals.map((refusal): OwnFault => ({ kind: 'stackName', refusal })),
   ]
 }

@@ -5,7 +5,7 @@ import {
 } from '#core/validation/packages/validation-counts.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { packageReport } from './package-report.ts'
-import { ownFaultsOf, type ProjectFault, type ReportedProject } from './project-faults.ts'
+import { type OwnFault, ownFaultsOf, type ReportedProject } from './project-faults.ts'
 
 /** How many errors a project has, and where. Pages and commands say the same number. */
 export type ProjectReport = {
@@ -16,7 +16,7 @@ export type ProjectReport = {
   readonly countsByPackage: ReadonlyMap<PackageId, PackageValidationCounts>
   readonly aggregateCounts: PackageValidationCounts
   /** What is wrong with the project as a whole. */
-  readonly ownFaults: readonly ProjectFault[]
+  readonly ownFaults: readonly OwnFault[]
 }
 
 export function projectReport(reported: ReportedProject): ProjectReport {
@@ -38,7 +38,7 @@ export function reportOfCounts(
   const found = ownFaultsOf(reported)
   // A refused run follows from what is told already, or is told itself.
   const isUntold = run?.kind === 'failure' && ofPackages + found.length === 0
-  const ownFaults: readonly ProjectFault[] = isUntold ? [{ kind: 'run', error: run.error }] : found
+  const ownFaults: readonly OwnFault[] = isUntold ? [{ kind: 'run', error: run.error }] : found
   const total = ofPackages + ownFaults.length
   return { verdict: validationVerdictOf(total), total, countsByPackage, aggregateCounts, ownFaults }
 }

@@ -7,8 +7,8 @@ import { argumentOf, findingText, mendableText } from '#core/messages/findings/f
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { DeployFault, DeployFaultSource } from '#core/validation/deployment/deploy-fault.ts'
 import { type DeployFaults, deployFaults } from '#core/validation/deployment/deploy-faults.ts'
-import type { DeployFault, DeployFaultSource } from '#core/validation/deployment/fault-collector.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { wordReportedFault } from './fault-words.ts'
@@ -37,17 +37,18 @@ export type DeployLines = {
   readonly refusesFor: DeployFaults['refusesFor']
 }
 
-/** What is wrong with the prepared template of a package. Faults that read alike in one place are one line. */
+/** What is wrong with the prepared template of a package. */
 export function deployLines(
   preparation: DeployTemplatePreparation,
   built: DeployedPackage,
   names: FindingNames,
 ): DeployLines {
   const { blocking, others, refusesFor } = deployFaults(preparation, built)
-  return { blocking: linesOf(blocking, names), others: linesOf(others, names), refusesFor }
+  return { blocking: faultLines(blocking, names), others: faultLines(others, names), refusesFor }
 }
 
-function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly DeployLine[] {
+/** Faults that read alike in one place are one line. */
+export function faultLines(faults: readonly DeployFault[], names: FindingNames): readonly DeployLine[] {
   const misspelt = new Set(faults.flatMap((fault) => meantPlace(fault, names)))
   const lines = new Map<string, { readonly line: DeployLine; readonly rows: Map<string, DeployLineRow> }>()
   for (const { source, tier, rows, place } of faults) {

@@ -1,0 +1,138 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { runCommand } from '#fixtures/cli-host.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
+import { copySampleProject } from '#fixtures/sample-project.ts'
+import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
+import { readOnlyRemedy } from './read-only-remedy.ts'
+
+const check = (projectDir: string, ...more: readonly string[]) =>
+  runCommand(['project', 'check', '--dir', projectDir, ...more])
+
+function forThisTest(dir: string): string {
+  onTestFinished(() => rmSync(dir, { recursive: true }))
+  return dir
+}
+
+const folderOf = async (project: ShortProject, lockEntries: readonly ProjectLockEntry[] = []): Promise<string> =>
+  forThisTest(await savedProjectFolder(buildProject(project), lockEntries))
+
+test('a new project is in order, and stays as it is', async () => {
+  const work = forThisTest(mkdtempSync(join(tmpdir(), 'varn-check-')))
+  await runCommand(['project', 'create', work, '--name', 'demo', '--package-id', 'demo'])
+  const projectDir = join(work, 'demo')
+  const files = filesIn(projectDir)
+  expect(await check(projectDir)).toEqual({ status: 0, out: `project: ${projectDir}\npackages: demo`, err: '' })
+  const { out } = await check(projectDir, '--json')
+  const data = { projectDir, packages: [{ id: 'demo', name: 'demo' }] }
+  expect(JSON.parse(out)).toEqual({ ok: true, data, diagnostics: [] })
+  expect(filesIn(projectDir)).toEqual(files)
+})
+
+const CLAN = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_clan.json'
+const FRIENDS = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json'
+const OFFER = 'packages/goods/instances/authored/p-goods/dt_Offer/row_buy_horn.json'
+
+function withoutValue(projectDir: string, file: string, propertyId: string): void {
+  const path = join(projectDir, file)
+  const row = JSON.parse(readFileSync(path, 'utf8'))
+  writeFileSync(path, JSON.stringify({ ...row, values: { ...row.values, [propertyId]: null } }))
+}
+
+test('what is wrong is told package by package, in the lines of a deployment, and counted row by row', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  for (const file of [CLAN, FRIENDS]) withoutValue(projectDir, file, 'prop_masterRole')
+  withoutValue(projectDir, OFFER, 'prop_price')
+  const { status, out, err } = await check(projectDir)
+  expect({ status, out }).toEqual({ status: 1, out: '' })
+  expect(err.split('\n')).toEqual([
+    '[error] goods: Offer › price: The value is missing. Enter a value. Rows: buy_horn',
+    '[error] guilds: GuildKind › masterRole: The value is missing. Enter a value. Rows: clan, friends',
+    'The project has 3 errors',
+  ])
+  const { ok, error, diagnostics } = JSON.parse((await check(projectDir, '--json')).out)
+  expect({ ok, code: error.code, count: diagnostics.length }).toEqual({
+    ok: false,
+    code: 'CLI_PROJECT_HAS_PROBLEMS',
+    count: 2,
+  })
+  expect(error.detail).toMatchObject({
+    errors: 3,
+    warnings: 0,
+    countsByPackage: { guilds: { masterDataRowErrorCount: 2 } },
+  })
+})
+
+test('warnings fail the check on request alone', async () => {
+  const changes = { 'core.Clan': { gone: { size: 2 } } }
+  const projectDir = await folderOf({
+    core: { types: { Clan: { properties: { size: 'int32' } } } },
+    event: { on: ['core'], changes },
+  })
+  const { status, err } = await check(projectDir)
+  expect({ status, err }).toEqual({
+    status: 0,
+    err: expect.stringMatching(/^\[warning\] event: Clan: Rows that were deleted/),
+  })
+  const strict = await check(projectDir, '--strict')
+  expect({ status: strict.status, last: strict.err.split('\n').at(-1) }).toEqual({
+    status: 1,
+    last: 'The project has 1 warning',
+  })
+})
+
+test('a package with hundreds of faults has so many lines as text, and all in a document', async () => {
+  const properties = Object.fromEntries(Array.from({ length: 1500 }, (_, index) => [`p${index}`, 'enum']))
+  const projectDir = await folderOf({ core: { types: { Clan: { properties } } } })
+  const lines = (await check(projectDir)).err.split('\n')
+  expect([lines.length, ...lines.slice(-2)]).toEqual([
+    202,
+    '[info] core: and 1,300 more',
+    'The project has 1,500 errors',
+  ])
+  expect(JSON.parse((await check(projectDir, '--json')).out).diagnostics).toHaveLength(1500)
+})
+
+test('of a package that nobody can edit here the first line says how it is replaced', async () => {
+  const properties = { size: 'enum', rank: 'enum' }
+  const pin: ProjectLockEntry = {
+    sourceKind: 'npm',
+    packageId: PackageId.trusted('core'),
+    packageName: '@guilds/core',
+    version: '1.0.0',
+    integrity: 'sha512-none',
+    tarballUrl: 'https://packages.example/core.tgz',
+  }
+  const project = buildProject({ core: { from: 'npm', types: { Clan: { properties } } }, game: { on: ['core'] } })
+  expect(readOnlyRemedy(project, pin.packageId, { projectDir: 'guilds', lockEntries: [pin] })).toBe(
+    'core cannot be edited here: package remove --package core --target-package game --dir guilds takes it out of the ' +
+      'project, and package add --npm @guilds/core --target-package game --dir guilds then brings in the newest version',
+  )
+})
+
+/** Of some 1,700 spoilt copies. With 1, all are tried, which takes minutes. */
+const EVERY = 60
+
+test('whenever templates are refused, the check ends with 1 and names something; whenever it ends with 0, they are written', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  const outDir = forThisTest(mkdtempSync(join(tmpdir(), 'varn-templates-')))
+  const copies = Object.entries(filesIn(projectDir)).flatMap(([file, text]) =>
+    spoiltCopiesOf(JSON.parse(text)).map(([place, spoilt]) => ({ file, text, place, spoilt })),
+  )
+  const ended: Record<string, number> = {}
+  for (const { file, text, place, spoilt } of copies.filter((_, index) => index % EVERY === 0)) {
+    writeFileSync(join(projectDir, file), JSON.stringify(spoilt))
+    const { status, err } = await check(projectDir)
+    const written = await runCommand(['deploy', 'generate', '--dir', projectDir, '--out', outDir])
+    expect.soft(status === 0 && written.status !== 0, `${file} ${place}`).toBe(false)
+    expect.soft(status !== 0 && err.split('\n').length < 2, `${file} ${place}`).toBe(false)
+    ended[status] = (ended[status] ?? 0) + 1
+    writeFileSync(join(projectDir, file), text)
+  }
+  expect(Object.keys(ended)).toEqual(['0', '1'])
+})
