@@ -112,8 +112,12 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
     ({ keyPackage, deployId, count }, names) => ({ package: names.package(keyPackage), id: deployId, count }),
   ],
   electedKeyStoredIdShadowed: [
-    'useId',
-    ({ keyPackage, deployId }, names) => ({ package: names.package(keyPackage), id: deployId }),
+    ({ rowPackage }) => (rowPackage === undefined ? 'useId' : 'useIdInPackage'),
+    ({ keyPackage, deployId, rowPackage }, names) => ({
+      package: names.package(keyPackage),
+      id: deployId,
+      holder: rowPackage && names.package(rowPackage),
+    }),
   ],
   deployIdSharedAcrossPackages: [
     'giveOwnIds',

@@ -100,6 +100,8 @@ type IdentityFields = {
   readonly electedKeyStoredIdShadowed: ElectedKey & {
     readonly deployId: DomainTypeInstanceId
     readonly shadowingInstanceIds: readonly DomainTypeInstanceId[]
+    /** That has the row; absent for the package that is told. */
+    readonly rowPackage?: PackageRef
   }
   readonly deployIdSharedAcrossPackages: RowPackage &
     Read & { readonly id: DomainTypeInstanceId; readonly packages: readonly PackageRef[] }

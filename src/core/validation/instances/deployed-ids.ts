@@ -46,14 +46,15 @@ export function deployedIdErrors({
   const issues = issueOrigins.flatMap(({ inputIndex, issue }) => {
     const row = composition.rows[inputIndex]
     if (row === undefined || writerOfKey(row, issue, deployKey.key) !== pkg.id) return []
-    const isOwn = row.authorPackageId === pkg.id
-    return isOwn && ownErrors.has(issue.rowKey) ? [] : [{ issue, isOwn }]
+    const { authorPackageId } = row
+    const isOwn = authorPackageId === pkg.id
+    return isOwn && ownErrors.has(issue.rowKey) ? [] : [{ issue, authorPackageId, isOwn }]
   })
   if (issues.length === 0) return []
   const shared = deployIdsSharedAcrossPackages(project, pkg, { ...type, typeName: resolved.name })
   const keyPackage = deployKey.claim.pkg
   const elected = { readBy: 'deploy', keyPackage: keyPackage.toRef() } as const
-  const causeOf = (issue: DeployIdentityIssue): InstanceCellCause => {
+  const causeOf = (issue: DeployIdentityIssue, authorPackageId: PackageId): InstanceCellCause => {
     switch (issue.kind) {
       case 'compositeKeyValueInvalid': {
         const detail = CompositeKeyFailureDetail.from(issue.failure)
@@ -75,18 +76,19 @@ export function deployedIdErrors({
       }
       case 'storedIdShadowed': {
         const { deployId, shadowingInstanceIds } = issue
-        return { kind: 'electedKeyStoredIdShadowed', ...elected, deployId, shadowingInstanceIds }
+        const shadowed = { kind: 'electedKeyStoredIdShadowed', ...elected, deployId, shadowingInstanceIds } as const
+        return authorPackageId === pkg.id ? shadowed : { ...shadowed, rowPackage: project.packageRef(authorPackageId) }
       }
       default:
         return assertNever(issue)
     }
   }
-  return issues.map(({ issue, isOwn }) => {
+  return issues.map(({ issue, authorPackageId, isOwn }) => {
     const { rowKey, instanceId } = issue
     const memberId = issue.kind === 'compositeKeyValueInvalid' ? issue.failure.member?.propertyId : undefined
     const member = memberId && resolved.effectiveProperties.byId.get(memberId)
     const cell = { instanceId, ...(isOwn && { rowKey }), ...(member ? namedProperty(member) : ID_CELL) }
-    return { kind: 'cell', ...cell, cause: causeOf(issue) }
+    return { kind: 'cell', ...cell, cause: causeOf(issue, authorPackageId) }
   })
 }
 
