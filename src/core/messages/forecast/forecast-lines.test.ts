@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import type { Forecast } from '#core/project-report/forecast.ts'
+import type { ProjectFault } from '#core/project-report/project-faults.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { forecastLine } from './forecast-lines.ts'
+
+const names = findingNamesOf({
+  project: buildProject({ core: {} }),
+  t: translateFindings,
+  language: 'en',
+  reader: 'window',
+  catalog: realCatalog,
+})
+const words = { operation: 'Deploy', page: 'Deploy' }
+
+const gap = (message: string): ProjectFault => ({
+  kind: 'gap',
+  gap: { diagnostic: { code: 'gone', severity: 'warning', message } },
+})
+const passing: Forecast = { outcome: 'passes', refusals: [], warnings: [] }
+const refused: Forecast = { outcome: 'refused', refusals: [gap('a'), gap('b')], warnings: [] }
+
+test.each<[string, Forecast | undefined, boolean, string]>([
+  ['nothing yet', undefined, false, 'Deploy: not checked yet'],
+  ['nothing wrong', passing, true, 'Deploy: nothing to correct'],
+  ['nothing to send', { ...passing, outcome: 'nothingToRun' }, true, 'Deploy: No package sends anything'],
+  ['no packages', { ...refused, refusals: [{ kind: 'noPackages' }] }, true, 'Deploy: The project has no packages'],
+  ['two reasons', refused, true, 'Deploy: 2 to correct first. "Deploy" lists them.'],
+  ['a warning', { ...passing, warnings: [gap('a')] }, true, 'Deploy: possible, 1 warning'],
+  [
+    'an earlier refusal',
+    { ...refused, warnings: [gap('c')] },
+    false,
+    'Deploy: being checked. Before: 2 to correct first, 1 warning',
+  ],
+])('of %s', (_, forecast, isCurrent, line) => {
+  expect(forecastLine({ forecast, isCurrent }, words, names)).toBe(line)
+})

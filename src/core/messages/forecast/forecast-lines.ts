@@ -1,0 +1,65 @@
+import { faultLines } from '#core/messages/deploy/deploy-lines.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import type { Forecast } from '#core/project-report/forecast.ts'
+import type { ProjectFault } from '#core/project-report/project-faults.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+
+/** How often people read that something has to be corrected, or may not be as they mean it. */
+export type ForecastCounts = { readonly refusals: number; readonly warnings: number }
+
+const counts = new WeakMap<FindingNames, WeakMap<Forecast, ForecastCounts>>()
+
+export const forecastCounts = (forecast: Forecast, names: FindingNames): ForecastCounts =>
+  cachedComputeWeakPair(counts, names, forecast, () => ({
+    refusals: lineCount(forecast.refusals, names),
+    warnings: lineCount(forecast.warnings, names),
+  }))
+
+function lineCount(faults: readonly ProjectFault[], names: FindingNames): number {
+  const placed = faults.flatMap((fault) => (fault.kind === 'fault' ? [fault.fault] : []))
+  return faults.length - placed.length + faultLines(placed, names).length
+}
+
+type Told = {
+  /** Nothing before the first one was made. */
+  readonly forecast: Forecast | undefined
+  readonly isCurrent: boolean
+}
+
+/** What an operation would say now, or what it would have said before the last edits. */
+export function forecastLine(
+  { forecast, isCurrent }: Told,
+  { operation, page }: { readonly operation: string; readonly page: string },
+  names: FindingNames,
+): string {
+  const { t } = names
+  if (forecast === undefined) return t('common:forecast.unknown', { operation })
+  const outcome = forecastOutcome(forecast, names)
+  if (!isCurrent) return t('common:forecast.pending', { operation, outcome })
+  const { refusals, warnings } = forecastCounts(forecast, names)
+  if (refusals > 0 && !isWithoutPackages(forecast)) {
+    return t('common:forecast.refused', { operation, count: refusals, page })
+  }
+  const hasNothingToTell = forecast.outcome === 'passes' && warnings === 0
+  return t(hasNothingToTell ? 'common:forecast.passes' : 'common:forecast.settled', { operation, outcome })
+}
+
+/** Without the operation. What is refused may have warnings too. */
+export function forecastOutcome(forecast: Forecast, names: FindingNames): string {
+  const { t } = names
+  if (isWithoutPackages(forecast)) return t('common:forecast.noPackages')
+  if (forecast.outcome === 'nothingToRun') return t('common:forecast.nothingSent')
+  const { refusals, warnings } = forecastCounts(forecast, names)
+  if (refusals === 0) {
+    return warnings === 0
+      ? t('common:forecast.outcome.passes')
+      : t('common:forecast.outcome.warned', { count: warnings })
+  }
+  const refused = t('common:forecast.outcome.refused', { count: refusals })
+  return warnings === 0
+    ? refused
+    : NameList.format(t, [refused, t('common:severity.headerWarningCount', { count: warnings })])
+}
+
+const isWithoutPackages = ({ refusals: [first] }: Forecast): boolean => first?.kind === 'noPackages'
