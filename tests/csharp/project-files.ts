@@ -73,11 +73,10 @@ export function projectFiles(project: Project, namespacePrefix = 'Game'): Projec
 /** Also binders that are refused or not generated. */
 const leftOutOf = ({ draftsByPackage, unavailableScopes }: SettledBinders): ReadonlySet<string> =>
   new Set([
-    ...[...draftsByPackage.values()]
-      .flat()
-      .flatMap(({ type, result, leftOut }) => [
-        ...[...leftOut].map((what) => `${type.typeName}: ${what}`),
-        ...(result.kind === 'ok' ? [] : [`${type.typeName} as a whole: ${result.kind}`]),
-      ]),
+    ...[...draftsByPackage.values()].flat().flatMap(({ type, result, leftOut }) => [
+      ...[...leftOut].map((what) => `${type.typeName}: ${what}`),
+      // Elements without a key are no rows, and need no binder.
+      ...(result.kind === 'ok' || type.owned?.isKeyed === false ? [] : [`${type.typeName} as a whole: ${result.kind}`]),
+    ]),
     ...Array.from(unavailableScopes, ([key, { kind }]) => `${key}: ${kind}`),
   ])

@@ -2,7 +2,7 @@ import type { BinderEntry, PackageBinderDrafts } from '#codegen/binders/context/
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { binderTargetKey } from './binder-target.ts'
+import { binderTargetKey, binderTargetOf } from './binder-target.ts'
 import type { Planning } from './planning.ts'
 
 /** Why nobody can select the parent row that a binder needs. */
@@ -25,7 +25,6 @@ export function binderOfRows(
   { planning, entriesByTarget }: Pick<SettledBinders, 'planning' | 'entriesByTarget'>,
   rows: RowSourceCoordinate,
 ): BinderEntry | undefined {
-  if (rows.kind === 'inlineElement') return entriesByTarget.get(binderTargetKey(rows))
-  const identityKey = planning.registry.identityForType(rows.type)
-  return identityKey && entriesByTarget.get(binderTargetKey({ kind: 'ordinary', identityKey }))
+  const target = binderTargetOf(planning, rows)
+  return target && entriesByTarget.get(binderTargetKey(target))
 }
