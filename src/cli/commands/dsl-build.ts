@@ -192,7 +192,7 @@ async function saveBuild(
   const isChanged = edited !== loaded.data.project
   if (isChanged) {
     const failureMessage = `Built ${packageId} but could not save the project`
-    const saved = await saveProjectForCommand({ loaded, edited, failureMessage })
+    const saved = await saveProjectForCommand({ loaded, edited, failureMessage, scriptPackageId: packageId })
     if (saved.kind === 'failure') return saved
     diagnostics.push(...saved.value.diagnostics)
   }

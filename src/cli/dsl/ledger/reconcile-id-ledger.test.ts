@@ -83,6 +83,16 @@ test('new things are recorded only when that is asked for, and keep their ids fr
   })
 })
 
+test('new properties stand behind those that the ledger records for their type', () => {
+  const name = 'prop_z000000007aaa'
+  const ledger = { ...recorded, random: new Map([...recorded.random, ['property:Item.name', name]]) }
+  const grown = { types: { Item: [['name', 'price', 'size'], ['sword']] } } satisfies Names
+  const { added } = Result.unwrap(reconcile(grown, ledger, { writeLedger: true }))
+  expect([...added.keys()]).toEqual(['property:Item.price', 'property:Item.size'])
+  const ids = [name, ...added.values()]
+  expect(ids.toSorted()).toEqual(ids)
+})
+
 test('a lost ledger gets the ids of the project again, unless another thing has them', () => {
   const projectIds = new Map([
     ['type:Item', 'dt_Item'],

@@ -17,7 +17,14 @@ export function registerType(context: BuildContext, def: LocalTypeDefinition | O
   const { name } = def
   if (context.domainTypeByName.has(name)) context.errors.push({ kind: 'duplicateDomainTypeName', typeName: name })
   const id = context.ids?.domainTypeId(name, DomainTypeId.generate) ?? DomainTypeId.generate()
-  const common = { def, id, name, propertyIdByName: drawPropertyIds(context, name, def.spec.properties ?? {}) }
+  const propertyIdByName = drawPropertyIds(context, {
+    scope: name,
+    properties: def.spec.properties ?? {},
+    ...(def.kind === 'localDomainType'
+      ? { key: def.spec.compositeKey }
+      : { key: overridingKeyOf(def), inheritedIds: Object.values(def.source.publishedProperties) }),
+  })
+  const common = { def, id, name, propertyIdByName }
   const entry: TypeEntry = def.kind === 'localDomainType' ? localEntry(context, def, common) : overlayEntry(def, common)
   context.domainTypeByDef.set(def, entry)
   if (!context.domainTypeById.has(id)) context.domainTypeById.set(id, entry)
@@ -29,6 +36,9 @@ export function registerType(context: BuildContext, def: LocalTypeDefinition | O
   }
   return entry
 }
+
+const overridingKeyOf = ({ spec: { compositeKey } }: OverlayTypeDefinition): readonly string[] | undefined =>
+  compositeKey?.kind === 'override' ? compositeKey.members : undefined
 
 type CommonEntry = Pick<TypeEntry, 'def' | 'id' | 'name' | 'propertyIdByName'>
 

@@ -7,6 +7,7 @@ const { validation } = ENGLISH_TEXTS
 
 /** Where the window names its controls, commands name what stands in the files of the project. */
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  chooseRequirement: 'Change the condition, or give back the old name.',
   correctProperty: 'Correct the property in the file of its type.',
   deleteChanges: 'Delete the files of these changes in the folder "instances/overlay" of the package.',
   enterText: 'Enter the text for "{{language}}", or remove it.',
@@ -21,15 +22,28 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   fillFromRows_name: 'In the file "resource.json" of the resource, bind the field to a property of its rows.',
   recomputeIds:
     'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
+  referToOneParent:
+    'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
   removeOldValues: 'Remove the old values from the files of the rows.',
   renameOneInType: 'Rename one of the two in the file of the type.',
 }
 
+const REMEDIES_IN_SCRIPT: typeof REMEDIES_IN_FILES = {
+  recomputeIds:
+    'In the script, change each ID to the one that its key gives, or remove the key from the definition of the type.',
+}
+
+const withRemedies = (remedies: typeof REMEDIES_IN_FILES): Translate =>
+  textsOf(
+    createTranslations('en', {
+      ...ENGLISH_TEXTS,
+      validation: { ...validation, remedy: { ...validation.remedy, ...remedies } },
+      findings,
+    }).t,
+  )
+
 /** The command line's translator with the words of findings, which most commands do not load. */
-export const translateFindings: Translate = textsOf(
-  createTranslations('en', {
-    ...ENGLISH_TEXTS,
-    validation: { ...validation, remedy: { ...validation.remedy, ...REMEDIES_IN_FILES } },
-    findings,
-  }).t,
-)
+export const translateFindings = withRemedies(REMEDIES_IN_FILES)
+
+/** The same for findings in a package that a script has built. */
+export const scriptFindingsTranslator = (): Translate => withRemedies({ ...REMEDIES_IN_FILES, ...REMEDIES_IN_SCRIPT })

@@ -4,6 +4,7 @@ import {
   DomainTypeId,
   DomainTypeInstanceId,
   MasterDataResourceId,
+  nextPropertyId,
   PackageId,
   PropertyId,
 } from './identifiers.ts'
@@ -41,4 +42,16 @@ test('an identifier made from a text is always the same, whoever makes it', () =
   const id = MasterDataResourceId.fromSeed('intermediate:会話')
   expect(id).toBe('md_bdba15c97d8a85d845beaddc63236d68')
   expect(MasterDataResourceId.create(id)).toEqual({ kind: 'success', value: id })
+})
+
+test('the id of a new property stands behind those of all others, whoever drew these', () => {
+  const ids = [PropertyId.trusted('prop_price'), PropertyId.generate()]
+  for (let count = 0; count < 200; count += 1) ids.push(nextPropertyId(ids.toReversed()))
+  const made = ids.slice(2)
+  expect(made.toSorted()).toEqual(made)
+  expect(made.every((id) => id > PropertyId.trusted('prop_ffff') && PropertyId.create(id).kind === 'success')).toBe(
+    true,
+  )
+  // Two people add one each.
+  expect(nextPropertyId(ids)).not.toBe(nextPropertyId(ids))
 })

@@ -24,6 +24,8 @@ export type IdentifierType<Id extends BrandedText<string>> = {
 }
 
 export type GeneratedIdentifierType<Id extends BrandedText<string>> = IdentifierType<Id> & {
+  /** How all generated identifiers begin. */
+  readonly prefix: string
   /** A fresh random identifier. */
   readonly generate: () => Id
 }
@@ -91,9 +93,34 @@ export function generatedIdType<Id extends BrandedText<string>>(
 ): GeneratedIdentifierType<Id> {
   return {
     ...patternedIdType<Id>(subject, TOKEN),
+    prefix,
     generate: () => brandText<Id>(prefix + crypto.randomUUID().replaceAll('-', '')),
   }
 }
+
+/** "z" stands behind all that a random part begins with. */
+const COUNTED_PART = /^z(\d{9})/
+const COUNT_DIGITS = 9
+
+/**
+ * Identifiers that stand behind all of the taken ones, each behind the one before. The random part tells them from what a
+ * colleague adds meanwhile.
+ */
+export function identifiersBehind<Id extends BrandedText<string>>(
+  { prefix, generate, trusted }: GeneratedIdentifierType<Id>,
+  taken: Iterable<Id>,
+): () => Id {
+  let count = 0
+  for (const id of taken) count = Math.max(count, Number(COUNTED_PART.exec(id.slice(prefix.length))?.[1] ?? 0))
+  return () => {
+    count += 1
+    const counted = `z${String(count).padStart(COUNT_DIGITS, '0')}`
+    return trusted(prefix + counted + generate().slice(prefix.length + counted.length))
+  }
+}
+
+/** For a new property beside others: the parts of a row's id stand in the order of their properties' ids. */
+export const nextPropertyId = (taken: Iterable<PropertyId>): PropertyId => identifiersBehind(PropertyId, taken)()
 
 const SEEDED_PART_LENGTH = 32
 

@@ -1,4 +1,5 @@
 import type { Translate } from '#core/messages/translator.ts'
+import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -55,7 +56,9 @@ function identitySummary(t: Translate, { view }: DomainTypeEditorModel): string 
   const id =
     compositeKey === null
       ? t('pages:domainTypeEditor.identity.summary.typed')
-      : t('pages:domainTypeEditor.identity.summary.key', { names: compositeKey.map(nameOf).join(', ') })
+      : t('pages:domainTypeEditor.identity.summary.key', {
+          names: sortedCompositeKeyOrder(compositeKey).map(nameOf).join(', '),
+        })
   const name = sort.kind === 'id' ? t('pages:domainTypeEditor.sort.optionIdDefault') : nameOf(sort.propertyId)
   return `${id}${t('common:label.listSeparator')}${t('pages:domainTypeEditor.identity.summary.orderedBy', { name })}`
 }

@@ -15,7 +15,7 @@ import type { HeldPropertyView, PropertyView } from '#core/editing/domain-type/v
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
-import { type DomainTypeId, type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeId, nextPropertyId, type PackageId, type PropertyId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -250,7 +250,7 @@ export function PropertyTable(props: PropertyTableProps) {
         <AddProperty
           label={t('pages:propertyList.add')}
           isInDialog={isInDialog}
-          newId={PropertyId.generate}
+          newId={() => nextPropertyId([...inheritedIds, ...ids])}
           add={(name, id, drop) => {
             const outcome = commands.addProperty(owner, { id, name })
             if (outcome.kind === 'success') return undefined
