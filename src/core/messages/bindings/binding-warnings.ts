@@ -93,6 +93,10 @@ const wordExistence = wordedBy('findings:existence', EXISTENCE, ({ kind }: Exist
 const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code'> = {
   mountPathUnresolved: ['chooseRowType'],
   rowScopeUnresolvable: ({ issue }, names) => wordRowScope(issue, names),
+  listedParents: [
+    'referToOneParent',
+    ({ parentType, propertyName }, { type }) => ({ parent: type(parentType), property: propertyName }),
+  ],
   arrayElementLocationMismatch: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   arrayElementParentPropertyUnresolved: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   zuqFieldMountIncompatible: ['chooseOtherResource', ({ zuqPropertyName }) => ({ field: zuqPropertyName })],

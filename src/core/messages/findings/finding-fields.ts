@@ -86,7 +86,7 @@ export function fieldOfFinding(finding: WordedFinding): FieldTarget | undefined 
   const named =
     (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
   if (named === undefined) {
-    const path = finding.family === 'userData' ? playerDataField(finding.source) : undefined
+    const path = choiceWithFault(finding)
     return path === undefined ? undefined : { path }
   }
   const call = finding.family === 'masterData' ? placeInCall(finding.source) : undefined
@@ -152,7 +152,17 @@ function transformField(source: TransformFinding): FieldTarget | undefined {
   return 'conditionIndex' in issue ? { scope: `output/${issue.outputIndex}`, path: CONDITIONS_PATH } : undefined
 }
 
-/** What is wrong with player data may stand at a choice that is no field of the record. */
+/** What is wrong with a resource may stand at a choice that is no field of its model. */
+function choiceWithFault({ family, source }: WordedFinding): string | undefined {
+  if (family === 'userData') return playerDataField(source)
+  const isOfRows =
+    family === 'masterData' &&
+    source.kind === 'bindingWarning' &&
+    source.issue.kind === 'resourceWarning' &&
+    (source.issue.code === 'listedParents' || source.issue.code === 'rowScopeUnresolvable')
+  return isOfRows ? 'rowSelection' : undefined
+}
+
 function playerDataField(source: UserDataFinding): string | undefined {
   switch (source.kind) {
     case 'validationRefused':

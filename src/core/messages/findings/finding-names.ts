@@ -54,8 +54,6 @@ export type FieldContent = 'fields' | 'entry'
 
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {
-  /** Whether the reader edits the files, where everything can be changed. */
-  readonly isInFiles: boolean
   readonly isAdded: (packageId: PackageId) => boolean
   readonly package: (packageId: string) => string | undefined
   readonly type: (type: PackageTypeKey) => string | undefined
@@ -80,8 +78,6 @@ export type NameLookups = {
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
 export type FindingNames = {
   readonly t: Translate
-  /** Whether the reader edits the files, where everything can be changed. */
-  readonly isInFiles: boolean
   /** Whether the package was added from elsewhere, so that nobody can edit it here. */
   readonly isAdded: (packageId: PackageId) => boolean
   readonly package: (ref: NamedPackage) => string
@@ -141,7 +137,6 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
 
   const names: FindingNames = {
     t,
-    isInFiles: lookups.isInFiles ?? false,
     isAdded: (packageId) => lookups.isAdded?.(packageId) ?? false,
     // People choose the ids of packages, and add a missing one by it.
     package: ({ packageId, packageName }) => shortened(lookups.package?.(packageId) ?? packageName ?? packageId),

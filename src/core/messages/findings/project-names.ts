@@ -105,7 +105,6 @@ function lookupsOf(named: NamedProject): NameLookups {
   }
 
   const lookups: NameLookups = {
-    isInFiles: reader === 'commands',
     isAdded,
     package: buildPackageDisplayNameLookup(
       Array.from(structure.values(), ({ id, name, display }) => ({

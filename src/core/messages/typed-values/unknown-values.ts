@@ -2,14 +2,11 @@ import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 
-/** Conditions of properties are written in files and scripts, and pages can only take them away. */
-const remedyOfCondition = (_: UnknownValue, { isInFiles }: FindingNames): Remedy =>
-  isInFiles ? 'changeCondition' : 'chooseRequirement'
-
+/** The window can only take away the condition of a property. */
 const remedyAt =
   (remedy: Remedy) =>
-  (value: UnknownValue, names: FindingNames): Remedy =>
-    value.place.kind === 'propertyCondition' ? remedyOfCondition(value, names) : remedy
+  ({ place }: UnknownValue): Remedy =>
+    place.kind === 'propertyCondition' ? 'chooseRequirement' : remedy
 
 function placeOf(value: UnknownValue, { t }: FindingNames): string {
   const name = 'parameter' in value ? value.parameter : undefined
@@ -24,8 +21,8 @@ const namesOf = ({ propertyPath, text: name }: UnknownValue) => ({ property: pro
 const VALUES: WordingTable<'findings:fixedValue', UnknownValue, 'kind'> = {
   row: [remedyAt('chooseRow'), (value, names) => ({ place: placeOf(value, names), row: value.text })],
   choice: [remedyAt('chooseValue'), (value, names) => ({ place: placeOf(value, names), value: value.text })],
-  property: [remedyOfCondition, namesOf],
-  otherProperty: [remedyOfCondition, namesOf],
+  property: ['chooseRequirement', namesOf],
+  otherProperty: ['chooseRequirement', namesOf],
 }
 
 /** What a condition or call names that is not there. */

@@ -183,12 +183,15 @@ export class ProjectPackage {
   /** The type that a reference property means to the package that declares the property. */
   refTargetTypeForProperty(site: MountedSite, propertyId: PropertyId): PackageTypeKey | undefined {
     const type = mountedSiteEffectiveProperties(site).byId.get(propertyId)?.type
-    const declaring =
-      site.kind === 'inlineElement'
-        ? site.declaringHost
-        : site.resolution.resolved.properties.getDeclaringType(propertyId)
-    if (type?.kind !== 'ref' || type.targetTypeId === undefined || declaring === undefined) return undefined
-    return this.#referencedType({ declaringPackageId: declaring.packageId, targetTypeId: type.targetTypeId })
+    return type?.kind === 'ref' ? this.#targetTypeOf(type, site, propertyId) : undefined
+  }
+
+  /** The type whose rows a list of references names. */
+  listedTypeForProperty(site: MountedSite, propertyId: PropertyId): PackageTypeKey | undefined {
+    const type = mountedSiteEffectiveProperties(site).byId.get(propertyId)?.type
+    return type?.kind === 'list' && type.elementType.kind === 'ref'
+      ? this.#targetTypeOf(type.elementType, site, propertyId)
+      : undefined
   }
 
   /** Follows references from type to type. */
@@ -275,6 +278,19 @@ export class ProjectPackage {
   visibleTransformLookup(): VisibleTransformLookup {
     this.#visibleTransforms ??= createVisibleTransformLookup(this.project, this.pkg)
     return this.#visibleTransforms
+  }
+
+  #targetTypeOf(
+    { targetTypeId }: { readonly targetTypeId?: DomainTypeId | undefined },
+    site: MountedSite,
+    propertyId: PropertyId,
+  ): PackageTypeKey | undefined {
+    const declaring =
+      site.kind === 'inlineElement'
+        ? site.declaringHost
+        : site.resolution.resolved.properties.getDeclaringType(propertyId)
+    if (targetTypeId === undefined || declaring === undefined) return undefined
+    return this.#referencedType({ declaringPackageId: declaring.packageId, targetTypeId })
   }
 
   #referencedType({ declaringPackageId, targetTypeId }: RefTargetRequest): PackageTypeKey | undefined {

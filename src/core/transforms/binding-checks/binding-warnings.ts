@@ -6,6 +6,7 @@ import type { MasterDataBindingScope } from '#core/model/resources/master-data/p
 import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
 import type { BindingSourceIssue, NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { BindingDirection, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
+import type { ListedParents } from '#core/rows/row-scopes/listed-parents.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -110,6 +111,7 @@ type DiagnosticFields = {
     readonly mountOwner?: MasterDataResourceId
   }
   readonly rowScopeUnresolvable: { readonly issue: RowScopeIssue }
+  readonly listedParents: ListedParents
   readonly arrayElementLocationMismatch: {
     readonly actualModel: KvxResourceLocation
     readonly parentProperty: string
@@ -251,6 +253,7 @@ export function resolvedDiagnosticToWarning(diagnostic: ResourceDiagnostic): Bin
 
 const RESOURCE_LEVEL: Readonly<Record<ResourceDiagnostic['code'], boolean>> = {
   rowScopeUnresolvable: true,
+  listedParents: true,
   arrayElementLocationMismatch: true,
   arrayElementParentPropertyUnresolved: true,
   zuqFieldMountIncompatible: true,

@@ -107,6 +107,7 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
       collectFixedUsers(faults)
       collectUncountedRows(faults)
       collectSharedPositions(faults)
+      collectListedParents(faults)
     }
     return {
       blocking: faults.faults.filter(({ tier }) => tier === 'error'),
@@ -440,6 +441,16 @@ function collectSharedPositions(faults: FaultCollector): void {
   for (const fault of resourceTreeFaults({ bound: requirePackage(project, pkg.id), catalog })) {
     const isShared = fault.family === 'resourceTree' && fault.source.code === 'hierarchyArrayElementIndexCollision'
     if (isShared) faults.tellFinding(fault, 'warning')
+  }
+}
+
+/** Rows that are sent below every parent, though they name theirs. */
+function collectListedParents(faults: FaultCollector): void {
+  const { pkg, project, catalog } = faults.built
+  for (const fault of masterDataFaults({ bound: requirePackage(project, pkg.id), catalog })) {
+    if (fault.family !== 'masterData' || fault.source.kind !== 'bindingWarning') continue
+    const { issue } = fault.source
+    if (issue.kind === 'resourceWarning' && issue.code === 'listedParents') faults.tellFinding(fault, 'warning')
   }
 }
 

@@ -14,6 +14,7 @@ import { type ProjectPackage, requirePackageRevision } from '#core/model/project
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
+import { listedParentsOf } from '#core/rows/row-scopes/listed-parents.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
@@ -37,6 +38,10 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   const { ownMountPath, rowSelection } = resource
   const scopes = rowScopeOptions({ resource, bound })
   const catalog = useCatalogStore((state) => state.catalog)
+  const hasScopeChoice =
+    scopes.length > FIXED_SCOPES ||
+    rowSelection !== undefined ||
+    listedParentsOf(bound, catalog, resource) !== undefined
   const noneText = rowsAboveText(selfAndAncestors(pkg.masterDataResources, resource)[1], bound, t)
   const typeText = rowTypeText(ownMountPath, bound, t) ?? noneText
   const entry = entryNameIn(languageOf(useLanguage()), resource.location, catalog)
@@ -67,7 +72,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
           <span className="py-1">{typeText}</span>
         )}
       </FieldRow>
-      {(scopes.length > FIXED_SCOPES || rowSelection !== undefined) && (
+      {hasScopeChoice && (
         <FieldRow field={{ path: 'rowSelection' }} label={t('pages:resource.field.rowSelection')}>
           <RowScopeSelect
             value={rowScopeOptionKey(rowSelection)}
@@ -81,7 +86,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   )
 }
 
-/** "Automatic" and "all rows" are no choice by themselves. */
+/** "Automatic" and "all rows" are no choice by themselves, unless they differ from what the rows say. */
 const FIXED_SCOPES = 2
 
 function rowTypeText(ownMountPath: MountPath | undefined, bound: ProjectPackage, t: Translate): string | undefined {

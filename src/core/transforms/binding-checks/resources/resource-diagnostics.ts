@@ -8,6 +8,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import { checkBindingSourceProvider } from '#core/rows/binding-analysis/sources/source-scopes.ts'
 import { collectZuqFieldMountIncompatibilities } from '#core/rows/binding-analysis/zuq-keys/zuq-field-mounts.ts'
+import { listedParentsOf } from '#core/rows/row-scopes/listed-parents.ts'
 import { resolveMasterDataRowScope } from '#core/rows/row-scopes/matched-row-scope.ts'
 import type { ResourceDiagnostic } from '#core/transforms/binding-checks/binding-warnings.ts'
 import {
@@ -40,6 +41,7 @@ export const masterDataResourceDiagnostics = rememberedFact(
       bound,
       rowScope: MasterDataRowSelection.scopeOf(resource.rowSelection),
     })
+    const listedParents = listedParentsOf(bound, catalog, resource)
     const found: readonly (ResourceDiagnostic | undefined)[] = [
       resourceMountOccurrence(question)?.diagnostic,
       isRefBroken && resourceRef !== undefined
@@ -52,6 +54,7 @@ export const masterDataResourceDiagnostics = rememberedFact(
         (mount) => ({ code: 'zuqFieldMountIncompatible' as const, ...mount }),
       ),
       rowScope.kind === 'failure' ? { code: 'rowScopeUnresolvable', issue: rowScope.error } : undefined,
+      listedParents && { code: 'listedParents', ...listedParents },
       ...collectSourcePathDiagnostics(resource, bound),
     ]
     return found.filter((diagnostic) => diagnostic !== undefined)
