@@ -19,7 +19,8 @@ export const playersProject = buildProject(
     game: {
       types: {
         Chapter: { properties: { title: 'string' } },
-        Quest: { properties: { chapter: always('ref Chapter'), done: ofPlayers('bool') } },
+        Quest: { properties: { chapter: always('ref Chapter'), done: ofPlayers('bool'), hint: 'string' } },
+        Role: { properties: { rights: 'string' } },
         Counter: { properties: { today: ofPlayers('int64'), total: ofPlayers('int64') } },
         Hero: { properties: { level: ofPlayers('int64'), grade: ofPlayers('int64'), hasLevel: ofPlayers('bool') } },
         Letter: { properties: { text: ofPlayers('string'), isRead: ofPlayers('bool'), sent: ofPlayers('timestamp') } },
@@ -27,7 +28,8 @@ export const playersProject = buildProject(
       },
       rows: {
         Chapter: { first: { title: 'First' }, second: { title: 'Second' } },
-        Quest: { walk: { chapter: 'first' }, run: { chapter: 'first' }, swim: { chapter: 'second' } },
+        Quest: { walk: { chapter: 'first', hint: 'Go!' }, run: { chapter: 'first' }, swim: { chapter: 'second' } },
+        Role: { leader: { rights: 'all' }, member: { rights: 'none' } },
         Counter: { fights: {} },
         Hero: { knight: {} },
       },
@@ -44,6 +46,21 @@ export const playersProject = buildProject(
           parent: 'Chapters.quests.0',
           mount: 'Quest',
           bindings: { name: 'Quest.id' },
+        },
+        Contents: {
+          model: 'quest/Contents',
+          parent: 'Steps.contents.0',
+          mount: 'Quest',
+          bindings: { metadata: 'Quest.hint', weight: 'static 1' },
+        },
+        Guilds: namedResource('guild/Namespace', 'guilds'),
+        Clan: namedResource('guild/GuildModel', 'clan', 'Guilds'),
+        Roles: {
+          model: 'guild/RoleModel',
+          parent: 'Clan',
+          mount: 'Role',
+          bindings: { name: 'Role.id', policyDocument: 'Role.rights' },
+          rowSelection: { kind: 'allRows' },
         },
         Missions: namedResource('mission/Namespace', 'missions'),
         Counters: {

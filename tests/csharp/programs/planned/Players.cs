@@ -7,6 +7,7 @@ using Game.Hero;
 using Game.Letter;
 using Game.Player;
 using Game.Quest;
+using Game.Role;
 using Kvx.Unity.Core;
 using Kvx.Unity.KvxInbox.Model;
 using Kvx.Unity.KvxMission.Model;
@@ -27,6 +28,10 @@ static class Tests
         var walk = await QuestBinder.CreateAsync((QuestId)"walk", (Game.Chapter.ChapterId)"first", kvx, session);
         var swim = await QuestBinder.CreateAsync((QuestId)"swim", (Game.Chapter.ChapterId)"second", kvx, session);
         Equal("True False ", $"{run.Done} {walk.Done} {swim.Done}", "quests of a list, and one without a list");
+
+        Equal("Go! ", $"{walk.Hint} {run.Hint}", "a value inside the record");
+        var member = await RoleBinder.CreateAsync((RoleId)"member", kvx, session, guildRoleModelIndex: 1);
+        Equal("none", member.Rights, "one of the elements of a record");
 
         var counter = await CounterBinder.CreateAsync((CounterId)"fights", kvx, session);
         Equal(" ", $"{counter.Today} {counter.Total}", "a counter that never counted");
