@@ -79,6 +79,9 @@ describe.skipIf(!canOpenPages())('the page of a type', { concurrent: true }, () 
       { name: 'kind', type: { kind: 'enum', values: ['common', 'rare'] } },
     ])
     expect(sort.key).toBe(declared[1].id)
+    // The parts of an ID stand in this order.
+    const ids = declared.map(({ id }: { id: string }) => id)
+    expect(ids.toSorted()).toEqual(ids)
   })
 
   test('whoever makes a type types on without a look at the window, also after a double click', async ({
