@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
-import { KvxActionParameterName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
-import {
-  judgeLoaderCtorLiteral,
-  orderKeyedArgsByLoaderCtor,
-  partitionLoaderCtorLiteralBindings,
-} from './loader-constructor-literals.ts'
+import { judgeLoaderCtorLiteral, partitionLoaderCtorLiteralBindings } from './loader-constructor-literals.ts'
 
 test.each([
   ['friend/FollowUser', 'withProfile', true, { kind: 'valid', value: true }],
@@ -48,13 +44,4 @@ test.each([
     bindings: [{ kind, parameterName }],
   })
   expect(ctorLiteralBindings.length > 0).toBe(isLiteral)
-})
-
-test.each([
-  ['in the order of the constructor', ['questName', 'namespaceName'], ['namespaceName', 'questName']],
-  ['as they are when one is foreign', ['questName', 'other', 'namespaceName'], ['questName', 'other', 'namespaceName']],
-])('keys are given %s', (_, names, expected) => {
-  const keyedArgs = names.map((name) => ({ externalName: KvxPropertyName.trusted(name) }))
-  const ordered = orderKeyedArgsByLoaderCtor(catalogModel('quest/QuestModel'), realCatalog, keyedArgs)
-  expect(ordered.map(({ externalName }) => externalName)).toEqual(expected)
 })

@@ -1,11 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { formatModel } from '#core/catalog/catalog-queries.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import { type JsonValueTypeName, jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import { KvxActionParameterName, type KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import type { LoaderDefaultValue } from './bind-surface.ts'
 import type { LoaderCtorLiteralSlots, PartialDefault } from './loader-defaults.ts'
 
@@ -76,24 +74,4 @@ export function partitionLoaderCtorLiteralBindings<
     else schemaBindings.push(binding)
   }
   return { slotSet, ctorLiteralBindings, schemaBindings }
-}
-
-/** The arguments in the order in which the constructor takes them; one that it does not take leaves all in place. */
-export function orderKeyedArgsByLoaderCtor<Argument extends { readonly externalName: KvxPropertyName }>(
-  model: ModelCatalog,
-  catalog: Catalog,
-  keyedArgs: readonly Argument[],
-): readonly Argument[] {
-  const parameters = catalog.bind.getLoaderCtorParameterNames(model)
-  if (parameters === undefined) return keyedArgs
-  const positionOf = ({ externalName }: Argument) =>
-    parameters.indexOf(KvxActionParameterName.fromKvxPropertyName(externalName))
-  const foreign = keyedArgs.filter((argument) => positionOf(argument) === -1)
-  if (foreign.length === 0) return keyedArgs.toSorted((a, b) => positionOf(a) - positionOf(b))
-  const defaulted = keyedArgs.filter(({ externalName }) => catalog.bind.isLoaderCtorDefaultedKey(model, externalName))
-  if (defaulted.length === 0) return keyedArgs
-  const namesOf = (args: readonly Argument[]) => args.map(({ externalName }) => externalName).join(', ')
-  return invariantViolation(
-    `Invariant violation: the loader of ${formatModel(model.serviceName, model.name)} takes no ${namesOf(foreign)}, but has defaults for ${namesOf(defaulted)}`,
-  )
 }
