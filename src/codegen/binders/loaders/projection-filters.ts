@@ -32,6 +32,7 @@ export function planProjectionFilters(
   if (identityIssues.length > 0) return Result.failure('identityUnknown')
   const sorted = selectors.toSorted((a, b) => compareIdentifierOrdinal(a.selector.fieldName, b.selector.fieldName))
   return Result.traverse(sorted, (grade) => {
+    if (grade.kind === 'fieldMissing') return Result.failure('selectorNotInEz' as const)
     const literal = literalOf(grade)
     return literal === undefined
       ? Result.failure('selectorValueUnsupported' as const)
