@@ -30,12 +30,20 @@ export function planBinderIdentity(
     ].flatMap((scope) => (scope?.kind === 'childReference' ? [scope.property.name] : [])),
   ])
   const names = new Set([...parts.map(({ propertyName }) => propertyName), ...read].map(toCamelCase))
+  const singleEntryId = singleEntryIdOf(type)
   return {
     ...(parts.length > 0 ? { compositeKeyParts: parts } : {}),
+    ...(singleEntryId ? { singleEntryId } : {}),
     parameters: modelProperties
       .filter(({ name }) => names.has(toCamelCase(name)))
       .flatMap((member) => identityParameter(type, member) ?? []),
   }
+}
+
+function singleEntryIdOf({ planning, snapshot, owned }: TypeToPlan): string | undefined {
+  const { typeIndex } = planning.project
+  const { singleEntry } = typeIndex.typeIdentity(typeIndex.rowTypeOf(snapshot.resolved.host))
+  return owned === undefined && singleEntry.kind === 'singleEntry' ? singleEntry.fixedId : undefined
 }
 
 function identityParameter(type: TypeToPlan, member: BinderModelProperty): IdentityParameter | undefined {

@@ -23,7 +23,7 @@ static class Tests
         Equal("wood", attribute.Resources, "a type");
         var resources = await ResourcesBinder.CreateAsync((ResourcesId)attribute.Resources!, kvx, session);
         Equal(attribute.Id, resources.Attribute, "another one");
-        var dawn = await EventBinder.CreateAsync(valueValue: "a", @class: 5, kvx, session);
+        var dawn = await EventBinder.CreateAsync(valueValue: (EventValueKey)"a", @class: (EventClassKey)5, kvx, session);
         Equal("5.a 7", $"{dawn.Id} {dawn.Model}", "keys");
 
         var five = (KeyLong)5;
