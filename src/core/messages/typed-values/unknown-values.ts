@@ -9,6 +9,7 @@ const remedyAt =
     place.kind === 'propertyCondition' ? 'chooseRequirement' : remedy
 
 function placeOf(value: UnknownValue, { t }: FindingNames): string {
+  if (value.place.kind === 'component') return t('findings:fixedValuePlace.component')
   const name = 'parameter' in value ? value.parameter : undefined
   if (name === undefined) return t('findings:fixedValuePlace.condition')
   return value.place.kind === 'transformCondition'

@@ -8,6 +8,10 @@ import {
 import type { Package, PackageStructure } from '#core/model/packages/package.ts'
 import { type CallPlace, mapPackageCalls } from '#core/model/packages/package-calls.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
+import type { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
+import { mapItemSources } from '#core/model/ui-components/mapped-sources.ts'
+import { type UiLiteralValue, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { withComparedValues } from '#core/values/conditions/condition-evaluation.ts'
@@ -15,10 +19,12 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import {
   type ActionTransformId,
   type DomainTypeId,
+  DomainTypeInstanceId,
   type PackageId,
   type PropertyId,
   RESERVED_ID,
   RESERVED_PROPERTY_NAME,
+  type UiComponentDefinitionId,
 } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -36,6 +42,14 @@ export type TypedValuePlace =
     }
   | { readonly kind: 'transformCondition'; readonly transformId: ActionTransformId; readonly outputIndex: number }
   | CallPlace
+  /** An item of a component that names a row, or compares a value with a property. */
+  | {
+      readonly kind: 'component'
+      readonly definitionId: UiComponentDefinitionId
+      readonly itemName: string
+      /** Whose row or property it is. */
+      readonly typeId: DomainTypeId
+    }
 
 /** What gives a fixed value its type. */
 type ValueType = {
@@ -111,6 +125,9 @@ export function mapTypedValues(pkg: Package, project: Project, map: TypedValueMa
       })
       return withMembers(transform, { outputs })
     }),
+    uiComponents: withCalls.uiComponents.mapRevisions((definition) =>
+      withMappedItems(definition, pkg.id, index, withRowType),
+    ),
   })
 }
 
@@ -122,6 +139,25 @@ function rowTypeOf({ type, declaring }: ValueType, index: StructureIndex): Packa
   return pkg && index.canonicalType(pkg, targetTypeId)
 }
 
+const propertiesOf = ({ packageId, domainTypeId }: PackageTypeKey, index: StructureIndex) => {
+  const pkg = index.packages.get(packageId)
+  return pkg && index.resolvedTypeInPackage(pkg, domainTypeId)?.resolved.properties
+}
+
+type HeldProperties = NonNullable<ReturnType<typeof propertiesOf>>
+
+const typeOfProperty = ({ id, type }: DomainTypeProperty, held: HeldProperties): ValueType => ({
+  type,
+  declaring: held.requireDeclaringType(id).packageId,
+  typeOf: id,
+})
+
+/** The id of a row means the row, as a reference to it does. */
+function typeOfRows(declaration: PackageTypeKey, index: StructureIndex): ValueType {
+  const { packageId: declaring, domainTypeId: targetTypeId } = index.rowTypeOf(declaration)
+  return { type: { kind: 'ref', targetTypeId }, declaring, typeOf: RESERVED_ID }
+}
+
 type MapWithoutRowType = (typed: Omit<TypedValue, 'rowType'>) => StaticValue
 
 function withMappedConditions(
@@ -131,20 +167,11 @@ function withMappedConditions(
   map: MapWithoutRowType,
 ): DomainType {
   const declaration = { packageId, domainTypeId: type.id }
-  const properties = () => {
-    const pkg = index.packages.get(packageId)
-    return pkg && index.resolvedTypeInPackage(pkg, type.id)?.resolved.properties
-  }
   const typeOfName = (name: string): ValueType | undefined => {
-    if (name === RESERVED_PROPERTY_NAME) {
-      const { packageId: declaring, domainTypeId: targetTypeId } = index.rowTypeOf(declaration)
-      return { type: { kind: 'ref', targetTypeId }, declaring, typeOf: RESERVED_ID }
-    }
-    const held = properties()
+    if (name === RESERVED_PROPERTY_NAME) return typeOfRows(declaration, index)
+    const held = propertiesOf(declaration, index)
     const property = held?.effective.ordered.find((one) => one.name === name)
-    if (held === undefined || property === undefined) return undefined
-    const { packageId: declaring } = held.requireDeclaringType(property.id)
-    return { type: property.type, declaring, typeOf: property.id }
+    return property && held && typeOfProperty(property, held)
   }
   const declared = type.declared.mapRevisions((property) =>
     withMappedCondition(property, typeOfName, { typeId: type.id, packageId, above: [] }, map),
@@ -188,3 +215,61 @@ const typeInElements =
     const property = declared.find((one) => one.name === name)
     return property && { type: property.type, declaring, typeOf: property.id }
   }
+
+function withMappedItems(
+  definition: UiComponentDefinition,
+  packageId: PackageId,
+  index: StructureIndex,
+  map: MapWithoutRowType,
+): UiComponentDefinition {
+  const { id: definitionId, target } = definition
+  const before = [...definition.items.values()]
+  const items = mapIfChanged(before, (item) => {
+    const itemName = item.name || item.componentClassName
+    const mapAt = (typeId: DomainTypeId, known: ValueType, value: UiLiteralValue) =>
+      map({ ...known, value, use: 'compared', place: { kind: 'component', definitionId, itemName, typeId } })
+    return mapItemSources(item, (source, comparedWith) => {
+      if (source.kind === 'foreignRow') {
+        const { sourceDomainTypeId: domainTypeId, rowId } = source
+        const id = mapAt(domainTypeId, typeOfRows({ packageId, domainTypeId }, index), rowId)
+        return typeof id === 'string' ? withMembers(source, { rowId: DomainTypeInstanceId.trusted(id) }) : source
+      }
+      const compared = source.kind === 'literal' ? comparedProperty(comparedWith, target) : undefined
+      const known = compared && typeInTarget(compared, packageId, index)
+      if (source.kind !== 'literal' || compared === undefined || known === undefined) return source
+      const literal = UiValueSource.literal(mapAt(compared.hostTypeId, known, source.value))
+      return literal.kind === 'success' ? withMembers(source, literal.value) : source
+    })
+  })
+  return items === before ? definition : { ...definition, items: new Map(items.map((item) => [item.id, item])) }
+}
+
+type ComparedProperty = UiComponentTarget & { readonly propertyId: PropertyId }
+
+function comparedProperty(source: UiValueSource | undefined, target: UiComponentTarget): ComparedProperty | undefined {
+  if (source?.kind === 'property') return { ...target, propertyId: source.propertyId }
+  if (source?.kind !== 'foreignRow') return undefined
+  return { hostTypeId: source.sourceDomainTypeId, propertyPath: [], propertyId: source.propertyId }
+}
+
+function typeInTarget(
+  { hostTypeId: domainTypeId, propertyPath, propertyId }: ComparedProperty,
+  packageId: PackageId,
+  index: StructureIndex,
+): ValueType | undefined {
+  const declaration = { packageId, domainTypeId }
+  const [list, ...further] = propertyPath
+  if (list === undefined && propertyId === RESERVED_ID) return typeOfRows(declaration, index)
+  const held = propertiesOf(declaration, index)
+  const first = held?.effective.byId.get(list ?? propertyId)
+  if (held === undefined || first === undefined) return undefined
+  const known = typeOfProperty(first, held)
+  if (list === undefined) return known
+  let type = first.type
+  for (const id of [...further, propertyId]) {
+    const inner = elementSchemaOf(type)?.declared.get(id)
+    if (inner === undefined) return undefined
+    type = inner.type
+  }
+  return { ...known, type, typeOf: propertyId }
+}

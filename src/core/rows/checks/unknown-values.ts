@@ -29,7 +29,7 @@ import type { NamedProperty } from './cell-causes.ts'
 
 type ConditionPlace = Extract<TypedValuePlace, { readonly kind: 'propertyCondition' }>
 
-/** What stands in a condition or call of a package, and means nothing there. */
+/** What stands in a condition, call or component of a package, and means nothing there. */
 export type UnknownValue = {
   readonly text: string
   readonly subject: ProblemSubject
@@ -40,7 +40,7 @@ export type UnknownValue = {
       /** No row or choice is called so. */
       readonly kind: 'row' | 'choice'
       readonly place: TypedValuePlace
-      /** The parameter that takes the value; absent in conditions of properties. */
+      /** The parameter that takes the value; absent in conditions of properties and in components. */
       readonly parameter?: string
     }
   | {
@@ -59,7 +59,8 @@ export const unknownValuesOf = (packageId: PackageId, project: Project): readonl
       unknownIn(typed, packageId, project).map((text): UnknownValue => {
         const { place, typeOf } = typed
         const kind = typed.rowType === undefined ? 'choice' : 'row'
-        const parameter = place.kind !== 'propertyCondition' && { parameter: typeOf }
+        const hasParameter = place.kind !== 'propertyCondition' && place.kind !== 'component'
+        const parameter = hasParameter && { parameter: typeOf }
         return { kind, text, place, ...siteOf(place, packageId, project.structure), ...parameter }
       }),
     )
@@ -67,14 +68,13 @@ export const unknownValuesOf = (packageId: PackageId, project: Project): readonl
   })
 
 function unknownIn(typed: TypedValue, packageId: PackageId, project: Project): readonly string[] {
-  const { type, value, place, rowType } = typed
+  const { type, value, use, rowType } = typed
   const texts = (isStaticList(value) ? value : [value]).filter(
     (text): text is string => typeof text === 'string' && text !== '',
   )
   if (rowType !== undefined) return texts.filter((id) => !isRow(id, { ...typed, rowType }, packageId, project))
   // Choices in calls are judged with their arguments.
-  const isCompared = place.kind === 'propertyCondition' || place.kind === 'transformCondition'
-  if (!isCompared || type.kind !== 'enum') return []
+  if (use !== 'compared' || type.kind !== 'enum') return []
   return texts.filter((text) => !type.values.includes(text))
 }
 
@@ -174,6 +174,8 @@ function subjectOf(place: TypedValuePlace, packageId: PackageId): ProblemSubject
       return { kind: 'masterDataResource', packageId, resourceId: place.resourceId }
     case 'decodedCall':
       return { kind: 'userDataResource', packageId, resourceId: place.resourceId }
+    case 'component':
+      return { kind: 'uiComponent', packageId, definitionId: place.definitionId }
     default:
       return assertNever(place)
   }

@@ -101,6 +101,8 @@ export function valuePlace(value: PlacedValue): PlaceInside {
       return outputPlace(place.outputIndex, parameter)
     case 'decodedCall':
       return { kind: 'field', parameterName: place.parameterName }
+    case 'component':
+      return { kind: 'field', parameterName: place.itemName }
     case 'masterDataCall': {
       const { propertyName } = place
       const program: ProgramScope =

@@ -65,8 +65,9 @@ const decidingPlacesOf = (bound: ProjectPackage, catalog: Catalog): PlaceJudge =
           return packageId === bound.pkg.id
         case 'laidCall':
           return laid.has(laidKey({ packageId, domainTypeId: place.typeId }, place.propertyId))
-        // The game reads player data, and nothing of it is sent.
+        // The game reads player data and shows components; nothing of them is sent.
         case 'decodedCall':
+        case 'component':
           return false
         default:
           return assertNever(place)

@@ -1,5 +1,6 @@
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import {
+  type AuthoredObjectSchema,
   type DeclaredProperties,
   type DomainTypeProperty,
   elementSchemaOf,
@@ -62,18 +63,17 @@ export function withFollowingProperties({ before, after }: Revisions): Result<Pr
 /** What a condition compares with a property changes its type with the property, as the values in the rows do. */
 function withConvertedConditions(before: Project, after: Project): Project {
   const changed = new Set(
-    declarationsOfChangedTypes({ before, after }).flatMap(({ pkg, domainType, resolution }) =>
-      domainType.declared.toArray().flatMap(({ id, type }) => {
-        const now = after.getPackage(pkg.id)?.domainTypes.get(domainType.id)?.declared.get(id)?.type
-        const isSame = resolution.canonicalType === undefined || now === undefined || now === type
-        return isSame ? [] : [propertyKey(resolution.canonicalType, id)]
-      }),
-    ),
+    declarationsOfChangedTypes({ before, after }).flatMap(({ pkg, domainType, resolution }) => {
+      const { canonicalType } = resolution
+      if (canonicalType === undefined) return []
+      const now = after.getPackage(pkg.id)?.domainTypes.get(domainType.id)
+      return changedTypesIn(domainType, now).map((id) => propertyKey(canonicalType, id))
+    }),
   )
   if (changed.size === 0) return after
   return Array.from(after).reduce((project, pkg) => {
     const isChanged = ({ place, typeOf }: TypedValue): boolean =>
-      place.kind === 'propertyCondition' &&
+      (place.kind === 'propertyCondition' || place.kind === 'component') &&
       changed.has(propertyKey(after.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: place.typeId }), typeOf))
     if (!pkg.isEditable || !typedValuesOf(pkg.id, after).some(isChanged)) return project
     const converted = mapTypedValues(pkg, after, (typed) =>
@@ -82,6 +82,17 @@ function withConvertedConditions(before: Project, after: Project): Project {
     return Result.unwrapInvariant(project.withReplacedPackage(converted), 'the project holds its packages')
   }, after)
 }
+
+type Schema = Pick<AuthoredObjectSchema, 'declared'>
+
+/** Also of properties in the elements of lists. */
+const changedTypesIn = (before: Schema, after: Schema | undefined): readonly PropertyId[] =>
+  before.declared.toArray().flatMap(({ id, type }) => {
+    const now = after?.declared.get(id)?.type
+    if (now === undefined || now === type) return []
+    const [elements, elementsNow] = [elementSchemaOf(type), elementSchemaOf(now)]
+    return elements && elementsNow ? changedTypesIn(elements, elementsNow) : [id]
+  })
 
 const propertyKey = (type: PackageTypeKey, propertyId: string): string =>
   `${PackageTypeKey.toKeyString(type)}/${propertyId}`

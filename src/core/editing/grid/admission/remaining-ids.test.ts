@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeText } from '#core/messages/findings/finding-places.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { emptyUiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { EditedRows } from '#fixtures/grid-edits.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
@@ -60,6 +61,16 @@ test('a former id is found wherever it is the whole of a text that the game gets
         pay: { category: 'consume', parameters: { word: 'string' }, outputs: [takes('static gold', 'static 5')] },
         payMore: { category: 'consume', outputs: [{ transform: 'pay', arguments: { word: 'static gold' } }] },
       },
+      components: {
+        Item: [
+          {
+            ...emptyUiComponentItem('buttonAction'),
+            name: 'Use gold',
+            arguments: [{ parameterName: 'itemName', source: { kind: 'literal', value: 'gold' } }],
+          },
+          { ...emptyUiComponentItem('label'), name: 'Title', source: { kind: 'literal', value: 'gold' } },
+        ],
+      },
       masterData: {
         ...sent({ metadata: 'Item.note' }),
         Gold: { model: 'lottery/Namespace', bindings: { name: 'static gold' } },
@@ -71,6 +82,7 @@ test('a former id is found wherever it is the whole of a text that the game gets
     'game › gold › Namespace name',
     'game › pay › Output 1 › Item name',
     'game › Item',
+    'game › Item › Use gold',
     'game › Item › sword › note',
   ])
 })

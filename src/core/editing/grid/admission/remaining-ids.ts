@@ -58,6 +58,7 @@ export function remainingIds(
     ...inResources(pkg, sought),
     ...inTransforms(pkg, sought),
     ...inMethods(pkg, sought),
+    ...inComponents(pkg, sought),
     ...inCells(pkg, sought, searched),
   ])
 }
@@ -148,6 +149,19 @@ const inMethods = (pkg: Package, { ids }: Sought): readonly RemainingId[] =>
       parameterOverrides.flatMap(({ source }) => idsIn(fixedValueOf(source), ids).map((id) => ({ id, place }))),
     )
   })
+
+/** What buttons hand over. Other texts of components are shown, but for those that are compared. */
+const inComponents = (pkg: Package, { ids }: Sought): readonly RemainingId[] =>
+  pkg.uiComponents.toArray().flatMap(({ id: definitionId, items }) =>
+    Array.from(items.values()).flatMap((item) => {
+      const subject = { kind: 'uiComponent', packageId: pkg.id, definitionId } as const
+      const place = { subject, inside: { kind: 'field', parameterName: item.name } } as const
+      const sources = item.kind === 'buttonAction' ? item.arguments.map(({ source }) => source) : []
+      return sources.flatMap((source) =>
+        source.kind === 'literal' ? idsIn(source.value, ids).map((id) => ({ id, place })) : [],
+      )
+    }),
+  )
 
 const methodsIn = ({ delegatedActions, declared }: AuthoredObjectSchema): readonly DelegatedAction[] => [
   ...delegatedActions,

@@ -6,12 +6,14 @@ import { DomainTypeProperty } from './property-tree.ts'
 /** New names for inherited properties, by property id. */
 export type PropertyAliases = ReadonlyMap<PropertyId, PropertyName>
 
-/** A stored alias without effect; it is kept, since what is in its way may go again. */
+/**
+ * A stored alias without effect; it is kept, since what is in its way may go again. With "nameTaken" that is another
+ * property with the name.
+ */
 export type InactiveAlias = {
   readonly sourcePropertyId: PropertyId
   readonly aliasName: PropertyName
-} & /** With "nameTaken" another property has the name. */
-(
+} & (
   | { readonly reason: 'sourcePropertyMissing' | 'sameAsSourceName' | 'nameTaken' }
   | { readonly reason: 'replacedByDeclaration'; readonly declarationName: PropertyName }
 )
