@@ -197,7 +197,10 @@ function planResourceNameKey(
 ): readonly PlannedAssignment[] {
   const target = targetOf(type, access)
   const path = resolveEzPropertyPath(model, BindingParameterPath.trusted(parameterName), type.planning.catalog)
-  if (access.verdict !== 'written' || target === undefined || path.kind === 'failure') return []
+  if (access.verdict !== 'written' || target === undefined || path.kind === 'failure') {
+    warnOfTarget(type, bound.externalRef, parameterName, access)
+    return []
+  }
   const { property, csharpType } = target
   const targetType = csharpType.replace(/\?$/, '')
   const named = model.getProperty(parameterName)?.parsedType.terminal
@@ -217,6 +220,13 @@ function planResourceNameKey(
   ]
 }
 
+const warnOfTarget = (
+  type: TypeToPlan,
+  resource: ExternalResourceRef,
+  parameterName: string,
+  { propertyId }: ResourceBindingWrite,
+) => type.warn({ kind: 'assignmentTargetMissing', resource, parameterName, propertyId })
+
 /** A key that tells the player's records apart, shown in the row. */
 function planKeyProjection(
   type: TypeToPlan,
@@ -226,7 +236,13 @@ function planKeyProjection(
 ): readonly PlannedAssignment[] {
   const target = targetOf(type, access)
   const field = model.getProperty(parameterName)
-  if (access.verdict !== 'written' || target === undefined || field === undefined) return []
+  if (access.verdict !== 'written' || target === undefined || field === undefined) {
+    // Whose data it is, nobody needs to read.
+    if (field?.isCurrentUser)
+      type.warn({ kind: 'keyProjectionCurrentUser', resource: bound.externalRef, parameterName })
+    else warnOfTarget(type, bound.externalRef, parameterName, access)
+    return []
+  }
   const origin = userWriter(bound.externalRef, target.property, { kind: 'keyProjection', parameterName })
   return [planReadField(type, { field, fieldName: parameterName, service: model.serviceName }, target, origin)]
 }
