@@ -24,8 +24,8 @@ const told = (project: Project) =>
     }),
   )
 
-const preparedAs = (project: Project) => {
-  const [pkg] = project
+const preparedAs = (project: Project, packageId?: string) => {
+  const pkg = Array.from(project).find(({ id }) => packageId === undefined || id === packageId)
   return pkg && DeployPreparation.prepareTemplate({ project, pkg, catalog }).kind
 }
 
@@ -34,24 +34,24 @@ const when = (propertyName: string, value: unknown = 1) => ({
   requirement: { kind: 'conditional', condition: { kind: 'eq', propertyName, value }, requiredWhenMet: false },
 })
 
+const sending = (metadata: string): ShortPackage['masterData'] => ({
+  Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
+  List: { model: 'inventory/SimpleInventoryModel', parent: 'Items', bindings: { name: 'static list' } },
+  Rows: {
+    model: 'inventory/SimpleItemModel',
+    parent: 'List',
+    mount: 'Item',
+    bindings: { name: 'Item.id', metadata },
+  },
+})
+
 const base = (note: ShortProperty, masterData = true): ShortPackage => ({
   types: {
     Kind: {},
     Item: { properties: { kind: 'ref Kind', grade: 'enum high low', power: 'int32', note } },
   },
   rows: { Kind: { gold: {} }, Item: { sword: { kind: 'gold', grade: 'high', power: 1, note: 'shiny' } } },
-  ...(masterData && {
-    masterData: {
-      Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
-      List: { model: 'inventory/SimpleInventoryModel', parent: 'Items', bindings: { name: 'static list' } },
-      Rows: {
-        model: 'inventory/SimpleItemModel',
-        parent: 'List',
-        mount: 'Item',
-        bindings: { name: 'Item.id', metadata: 'Item.note' },
-      },
-    },
-  }),
+  ...(masterData && { masterData: sending('Item.note') }),
 })
 
 const REMEDY = 'Choose "Required" or "Not required" in place of the condition, or give back the old name.'
@@ -72,16 +72,22 @@ test('what nobody sends may name nothing', () => {
   expect(told(project).base).toEqual([expect.stringMatching('^warning: The condition uses the row "coin"')])
 })
 
-test('a local name that another property has got since is told, and where it is mended', () => {
+test.each([
+  ['what nobody sends', 'warning', undefined],
+  ['what is sent, and the package is kept back', 'error', sending('Item.extra')],
+])('a local name that another property has got since is told at %s', (_, tier, masterData) => {
   const event = {
     on: ['base'],
     overlays: { Item: { of: 'base.Item', renames: { power: 'grade' }, properties: { extra: when('grade', 'high') } } },
+    changes: { 'base.Item': { sword: { extra: 'dull' } } },
+    masterData,
   }
   const project = buildProject({ base: base({ type: 'string' }), event })
   expect(told(project)).toEqual({
     base: [],
-    event: [`warning: "extra" depends on "grade", which is another property now. ${REMEDY}`],
+    event: [`${tier}: "extra" depends on "grade", which is another property now. ${REMEDY}`],
   })
+  expect(preparedAs(project, 'event')).toBe(tier === 'error' ? 'blocked' : 'noResources')
 })
 
 const GRADES = { kind: 'enum', values: ['high', 'low'] }
