@@ -1,5 +1,6 @@
 import { canOpenPages, canOpenWindows } from '../../tests/browser/find-browser.ts'
 import { ensureBuilt } from '../build/setup.mjs'
+import { binderPlans } from './binder-plans.ts'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
@@ -48,6 +49,7 @@ const benches: readonly Bench[] = [
   ...findings,
   ...deployPreparation,
   deployWords,
+  ...binderPlans,
   ...projectFolder,
 ]
 
