@@ -63,7 +63,7 @@ export const binderPlans: readonly Bench[] = [
     name: 'plan the binders of twice as many packages',
     floorName: 'planning those of half the project',
     bar: 2.5,
-    rounds: 7,
+    rounds: 21,
     floor: timedOn(half, planBinders),
     measured: timedOn(whole, planBinders),
   },
