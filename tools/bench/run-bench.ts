@@ -11,6 +11,7 @@ import { closeEconomyWindow, economyPage } from './economy-page.ts'
 import { findingWords } from './finding-words.ts'
 import { findings } from './findings.ts'
 import { closeFindingsWindow, findingsList } from './findings-list.ts'
+import { followedNames } from './followed-names.ts'
 import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
@@ -43,6 +44,7 @@ const benches: readonly Bench[] = [
   ...rowIdentity,
   scriptBuild,
   ...gridCommands,
+  ...followedNames,
   findingWords,
   masterDataAnalysis,
   resourceDraft,
