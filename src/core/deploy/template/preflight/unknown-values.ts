@@ -1,11 +1,13 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { transformsRunFor } from '#core/deploy/template/preparation/run-transforms.ts'
+import { InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { TypedValuePlace } from '#core/model/project/typed-values.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { type UnknownValue, unknownValuesOf } from '#core/rows/checks/unknown-values.ts'
 import { packagePropertyReadersOf } from '#core/transforms/resource-facts/property-readers.ts'
 import {
@@ -13,10 +15,8 @@ import {
   materializeResolutions,
 } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { PropertyName } from '#core/values/names/names.ts'
 
 /** Whether any package of the project sends something else because of the value. */
 export const isDecidingValue = (
@@ -78,50 +78,41 @@ const decidingPlacesOf = (bound: ProjectPackage, catalog: Catalog): PlaceJudge =
 const laidKey = (declaration: PackageTypeKey, propertyId: PropertyId): string =>
   `${PackageTypeKey.toKeyString(declaration)}/${propertyId}`
 
-type ReadJudge = (
-  declaration: PackageTypeKey,
-  propertyPath: readonly [...above: PropertyId[], property: PropertyId],
-) => boolean
+type PropertyPath = readonly [...lists: PropertyId[], property: PropertyId]
 
 /** Whether a value is sent, or decides by its own condition about one that is. */
-function conditionedReadsOf({ project, pkg }: ProjectPackage, catalog: Catalog): ReadJudge {
+function conditionedReadsOf({ project, pkg }: ProjectPackage, catalog: Catalog) {
   const { typeIndex } = project.withoutRows()
   const readers = packagePropertyReadersOf(requirePackage(project, pkg.id), catalog)
-  const readOfTypes = new Map<string, ReadonlySet<PropertyId>>()
-  const readIn = (type: PackageTypeKey): ReadonlySet<PropertyId> => {
-    const rowSource = RowSourceCoordinate.key({ kind: 'ordinary', type })
-    const read = new Set<PropertyId>()
-    const views = typeIndex
-      .declarationsOfCanonicalType(type)
-      .map(({ resolution }) => resolution.resolved.properties.effective)
-    const waiting = views.flatMap(({ ordered }) => ordered.filter(({ id }) => readers.needsOf(rowSource, id)))
-    for (const { id } of waiting) {
-      if (read.has(id)) continue
-      read.add(id)
-      for (const { byId, byName } of views) {
-        const requirement = byId.get(id)?.requirement
-        if (requirement?.kind !== 'conditional') continue
-        waiting.push(
-          ...propertyNamesOf(requirement.condition).flatMap((name) => byName.get(PropertyName.trusted(name)) ?? []),
-        )
-      }
-    }
-    return read
-  }
-  return (declaration, [...above]) => {
-    const propertyId = above.pop()
+  const readOfSources = new Map<string, ReadonlySet<PropertyId>>()
+  const levelAt = (declaration: PackageTypeKey, [first, ...further]: readonly PropertyId[]) => {
     const type = typeIndex.rowTypeOf(declaration)
-    const [list, ...further] = above
-    if (propertyId === undefined) return false
-    if (list === undefined) {
-      return cachedCompute(readOfTypes, PackageTypeKey.toKeyString(type), () => readIn(type)).has(propertyId)
+    const views = typeIndex.declarationsOfCanonicalType(type).map(({ resolution }) => resolution.resolved)
+    if (first === undefined) {
+      return { source: { kind: 'ordinary', type }, properties: views.map((view) => view.effectiveProperties) } as const
     }
-    const elements = {
-      kind: 'inlineElement',
-      hostType: type,
-      declaringHost: declaration,
-      propertyPath: [list, ...further],
+    const propertyPath = [first, ...further] as const
+    const elements = views
+      .find(({ host }) => PackageTypeKey.equals(host, declaration))
+      ?.resolveInlineElementSchema(propertyPath)
+    return {
+      source: { kind: 'inlineElement', hostType: type, declaringHost: declaration, propertyPath },
+      properties: elements?.kind === 'success' ? [InlineElementSchema.effectiveProperties(elements.value.schema)] : [],
     } as const
-    return readers.needsOf(RowSourceCoordinate.key(elements), propertyId) !== undefined
+  }
+  return (declaration: PackageTypeKey, propertyPath: PropertyPath): boolean => {
+    const { source, properties } = levelAt(declaration, propertyPath.slice(0, -1))
+    const key = RowSourceCoordinate.key(source)
+    const read = cachedCompute(readOfSources, key, () => {
+      const ids = properties.flatMap((level) =>
+        level.ordered.flatMap((property) =>
+          readers.needsOf(key, property.id) === undefined
+            ? []
+            : [property, ...PropertyValueRead.decidingProperties(property.id, level)].map(({ id }) => id),
+        ),
+      )
+      return new Set(ids)
+    })
+    return propertyPath.slice(-1).some((id) => read.has(id))
   }
 }
