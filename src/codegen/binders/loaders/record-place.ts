@@ -53,13 +53,22 @@ function stepInto(element: FedMaster, holder: FedMaster): Step | undefined {
     if (depth === undefined) return undefined
     return depth === 0 ? { element, property } : { element, property, position: positionOf(element, holder, property) }
   }
-  const holdsIt = ({ targetService, targetModel }: { readonly targetService: string; readonly targetModel: string }) =>
-    targetService === element.model.serviceName && targetModel === element.model.name
-  const [single, ...others] = holder.model.getModelRefs('singular').filter(holdsIt)
-  if (single) return others.length === 0 ? { element, property: single.propertyName } : undefined
-  const [list, ...otherLists] = holder.model.getModelRefs('array').filter(holdsIt)
-  return list && otherLists.length === 0 ? { element, property: list.propertyName, position: 'each' } : undefined
+  const [single, ...others] = membersHolding(element, holder, 'singular')
+  if (single) return others.length === 0 ? { element, property: single } : undefined
+  const [list, ...otherLists] = membersHolding(element, holder, 'array')
+  return list && otherLists.length === 0 ? { element, property: list, position: 'each' } : undefined
 }
+
+/** Members of the one record that can hold the other. */
+export const membersHolding = (
+  { model: { serviceName, name } }: FedMaster,
+  holder: FedMaster,
+  selector: 'singular' | 'array',
+): readonly KvxPropertyName[] =>
+  holder.model
+    .getModelRefs(selector)
+    .filter(({ targetService, targetModel }) => targetService === serviceName && targetModel === name)
+    .map(({ propertyName }) => propertyName)
 
 /** An element behind others that are made of rows has no fixed position. */
 function positionOf(element: FedMaster, holder: FedMaster, property: KvxPropertyName): Step['position'] {
