@@ -8,6 +8,7 @@ import { slotAssets, slotGame } from './games/slots.ts'
 import { plannedGame, sampleProject, shopProject } from './planned-games.ts'
 import { bagsProject } from './projects/bags.ts'
 import { energiesProject } from './projects/energies.ts'
+import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
 import { worldsProject } from './projects/worlds.ts'
 
@@ -32,6 +33,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   lists: () => ({ ...plannedGame(energiesProject), program: 'planned/Energies.cs' }),
   bags: () => ({ ...plannedGame(bagsProject), program: 'planned/Bags.cs' }),
   players: () => ({ ...plannedGame(playersProject), program: 'planned/Players.cs' }),
+  markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),
   handlers: () => ({ files: handlers, program: 'Handlers.cs' }),

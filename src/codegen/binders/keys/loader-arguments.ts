@@ -18,6 +18,7 @@ import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import { KvxActionParameterName, NAMESPACE_EXTERNAL_NAME } from '#core/values/names/catalog-names.ts'
 import { constructorLiterals } from './constructor-literals.ts'
 import { type KeyAnswer, keyScalarOf } from './key-answers.ts'
+import { membersRead } from './loader-argument-text.ts'
 import { ownKeyAnswer } from './own-keys.ts'
 import { parentKeysOf } from './parent-keys.ts'
 
@@ -184,6 +185,17 @@ function keysOf(
     const above = master && keyNamed(master.model.parentKeys, name)
     return { answer: above && parentKey ? parentKey(above) : { kind: 'unbound' } }
   }
+}
+
+/** The keys that properties of the row hold, by the names of their members. */
+export function propertyKeysOf(type: TypeToPlan, keyed: KeyedRecords): ReadonlyMap<string, ModelKey> {
+  const keyOf = keysOf(type, keyed)
+  return new Map(
+    keyed.records.model.keys.flatMap((key) => {
+      const answer = keyOf(KvxActionParameterName.fromKvxPropertyName(key.externalName))?.answer
+      return answer?.kind === 'found' ? membersRead(answer.argument).map((name) => [name, key] as const) : []
+    }),
+  )
 }
 
 /** The key by which the records are told apart, where it is the id of their row. */
