@@ -5,11 +5,11 @@ import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cel
 import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
-import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
+import { type PlacedValue, placeOf, valuePlace, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
-import type { TransformParameterName } from '#core/values/names/names.ts'
+import { TransformParameterName } from '#core/values/names/names.ts'
 import type { FindingNames } from './finding-names.ts'
 import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
 
@@ -83,6 +83,7 @@ function hiddenRowUrl(cause: InstanceCellCause, { isAdded }: Pick<FindingNames, 
 
 /** On the page of a resource or a transform. */
 export function fieldOfFinding(finding: WordedFinding): FieldTarget | undefined {
+  if (finding.family === 'fixedValue') return fieldOfValue(finding.source)
   const named =
     (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
   if (named === undefined) {
@@ -104,6 +105,16 @@ function placeInCall(source: MasterDataProblemSource) {
     source.kind === 'resourceStructure' && source.error.code === 'actionProgramIssue' ? source.error.cause : undefined
   if (cause?.code !== 'actionTransformIssue') return undefined
   return { entryIndex: cause.entryIndex, names: ('argumentPath' in cause.cause && cause.cause.argumentPath) || [] }
+}
+
+/** The condition or argument in which a fixed value stands. */
+export function fieldOfValue(value: PlacedValue): FieldTarget | undefined {
+  const { place, parameter } = value
+  const holder = fieldTarget(valuePlace(value))
+  if (place.kind === 'transformCondition') return { ...holder, path: CONDITIONS_PATH }
+  if (holder === undefined || place.kind !== 'masterDataCall' || parameter === undefined) return holder
+  const scope = callScopeOf(holder.scope ?? '', place.entryIndex)
+  return argumentField({ ...holder, scope }, [...place.around, TransformParameterName.trusted(parameter)])
 }
 
 /** As rows name a call of a program, which may have several. */

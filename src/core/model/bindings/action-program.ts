@@ -12,7 +12,7 @@ import { getStructuralBindingSources } from './binding-kinds.ts'
 import { localTypeIdsOf, localTypeIdsOfSource, mapBindingSources } from './binding-references.ts'
 import { BindingSource } from './binding-source.ts'
 import { restoreRuntimeBinding, salvageBindings } from './restore-binding.ts'
-import { TransformCall, TransformInvocation } from './transform-invocation.ts'
+import { type ArgumentsAround, TransformCall, TransformInvocation } from './transform-invocation.ts'
 import type { RuntimeValueBinding } from './value-binding.ts'
 import { ValueBindingCollection } from './value-binding-collection.ts'
 
@@ -41,6 +41,8 @@ export type TransformEntriesProgram = {
 }
 
 /** Which backend action a master data resource, or one of its action properties, performs. */
+export type CallInProgram = { readonly entryIndex: number; readonly around: ArgumentsAround }
+
 export type ActionProgram = ConcreteProgram | DomainPropertyProgram | TransformProgram | TransformEntriesProgram
 
 const FIELDS: Readonly<Record<ActionProgram['kind'], readonly string[]>> = {
@@ -95,9 +97,14 @@ export const ActionProgram = {
   },
 
   /** The program with other calls of transforms in the place of its own, also of those in arguments. */
-  mapCalls: (program: ActionProgram, map: (call: TransformInvocation) => TransformInvocation): ActionProgram =>
+  mapCalls: (
+    program: ActionProgram,
+    map: (call: TransformInvocation, place: CallInProgram) => TransformInvocation,
+  ): ActionProgram =>
     program.kind === 'transform' || program.kind === 'transformEntries'
-      ? mapInvocations(program, (invocation) => TransformCall.mapCalls(invocation, map))
+      ? mapInvocations(program, (invocation, entryIndex = 0) =>
+          TransformCall.mapCalls(invocation, (call, around) => map(call, { entryIndex, around })),
+        )
       : program,
 
   /** Domain types of the own package that the program needs, as often as it names them. */
@@ -173,7 +180,7 @@ const withRequestBindings = (
 
 function mapInvocations(
   program: TransformProgram | TransformEntriesProgram,
-  mapper: (invocation: TransformInvocation) => TransformInvocation,
+  mapper: (invocation: TransformInvocation, entryIndex?: number) => TransformInvocation,
 ): ActionProgram {
   if (program.kind === 'transform') {
     const invocation = mapper(program.invocation)

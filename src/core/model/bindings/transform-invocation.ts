@@ -50,6 +50,9 @@ export type TransformArgument<Property extends PropertySource = ResourceProperty
   readonly source: TransformArgumentSource<Property>
 }
 
+/** The arguments in which a call stands, the outermost first. */
+export type ArgumentsAround = readonly TransformParameterName[]
+
 /** A call of an action transform. */
 export type TransformInvocation<Property extends PropertySource = ResourcePropertySource> = {
   readonly target: TransformTarget
@@ -206,15 +209,16 @@ export const TransformCall = {
   /** The invocation with another call in the place of itself and of each that it holds, innermost first. */
   mapCalls<Property extends PropertySource>(
     invocation: TransformInvocation<Property>,
-    map: (call: TransformInvocation<Property>) => TransformInvocation<Property>,
+    map: (call: TransformInvocation<Property>, around: ArgumentsAround) => TransformInvocation<Property>,
+    around: ArgumentsAround = [],
   ): TransformInvocation<Property> {
     const args = mapIfChanged(invocation.arguments, (argument) => {
-      const { source } = argument
+      const { source, parameterName } = argument
       if (source.kind !== 'actionTransformRef') return argument
-      const nested = TransformCall.mapCalls(source.invocation, map)
+      const nested = TransformCall.mapCalls(source.invocation, map, [...around, parameterName])
       return nested === source.invocation ? argument : { ...argument, source: { ...source, invocation: nested } }
     })
-    return map(args === invocation.arguments ? invocation : { ...invocation, arguments: args })
+    return map(args === invocation.arguments ? invocation : { ...invocation, arguments: args }, around)
   },
 
   /** The invocation with other properties in its arguments, also in those of the calls that it holds. */

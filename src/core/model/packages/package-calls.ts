@@ -1,3 +1,4 @@
+import type { CallInProgram } from '#core/model/bindings/action-program.ts'
 import type { StaticSource, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { TransformCall } from '#core/model/bindings/transform-invocation.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -29,14 +30,14 @@ export type PackageCall = {
   }[]
 }
 
-/** Where a package calls transforms; a call in an argument stands where the outer one does. */
+/** Where a package calls transforms. */
 export type CallPlace =
-  | {
+  | ({
       readonly kind: 'masterDataCall'
       readonly resourceId: MasterDataResourceId
       /** Absent where the model itself is the action. */
-      readonly propertyName?: KvxPropertyName | undefined
-    }
+      readonly propertyName: KvxPropertyName | undefined
+    } & CallInProgram)
   /** Actions of a player that are recognised by their transform. */
   | {
       readonly kind: 'decodedCall'
@@ -54,8 +55,8 @@ type CallMapper = <Calling extends PackageCall>(call: Calling, place: CallPlace)
 export const mapPackageCalls = (pkg: Package, map: CallMapper): Package =>
   pkg.withFields({
     masterDataResources: pkg.masterDataResources.mapRevisions((resource) =>
-      MasterDataResource.mapCalls(resource, (call, propertyName) =>
-        map(call, { kind: 'masterDataCall', resourceId: resource.id, propertyName }),
+      MasterDataResource.mapCalls(resource, (call, place) =>
+        map(call, { kind: 'masterDataCall', resourceId: resource.id, ...place }),
       ),
     ),
     userDataResources: pkg.userDataResources.mapRevisions((resource) => withDecodedCalls(resource, map)),

@@ -1,5 +1,5 @@
 import { TransactionActionCategory } from '#core/catalog/actions/action-category.ts'
-import { ActionProgram, restoreStoredActionProgram } from '#core/model/bindings/action-program.ts'
+import { ActionProgram, type CallInProgram, restoreStoredActionProgram } from '#core/model/bindings/action-program.ts'
 import { localTypeIdsOf, mapBindingSources } from '#core/model/bindings/binding-references.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { restoreRuntimeBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
@@ -101,12 +101,15 @@ export const MasterDataResource = {
   /** The resource with other calls of transforms in the place of those in its programs; only the root has no name. */
   mapCalls: (
     resource: MasterDataResource,
-    map: (call: TransformInvocation, propertyName: KvxPropertyName | undefined) => TransformInvocation,
+    map: (
+      call: TransformInvocation,
+      place: CallInProgram & { readonly propertyName: KvxPropertyName | undefined },
+    ) => TransformInvocation,
   ): MasterDataResource =>
     withMembers(
       resource,
       mapPrograms(resource, (program, propertyName) =>
-        ActionProgram.mapCalls(program, (call) => map(call, propertyName)),
+        ActionProgram.mapCalls(program, (call, place) => map(call, { ...place, propertyName })),
       ),
     ),
 

@@ -86,9 +86,9 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
   }
 }
 
-type PlacedValue = Pick<UnknownValue, 'place' | 'propertyPath'> & { readonly parameter?: string }
+/** A value outside of rows. */
+export type PlacedValue = Pick<UnknownValue, 'place' | 'propertyPath'> & { readonly parameter?: string }
 
-/** Of a value outside of rows. */
 export function valuePlace(value: PlacedValue): PlaceInside {
   const { place, propertyPath: path, parameter } = value
   switch (place.kind) {

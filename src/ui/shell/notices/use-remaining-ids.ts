@@ -33,7 +33,7 @@ export function useRemainingIds(): (moves: FormerIds) => void {
             const places = presentPlaces(moves)
             const next = places[shown % places.length]
             shown += 1
-            const url = next && placeUrl(next.place)
+            const url = next && placeUrl(next.place, next.field)
             if (next === undefined) dismissToast(NOTICE)
             else if (url !== undefined) navigate(url)
           },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeText } from '#core/messages/findings/finding-places.ts'
+import { placeText, placeUrl } from '#core/messages/findings/finding-places.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { emptyUiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
@@ -7,6 +7,7 @@ import { EditedRows } from '#fixtures/grid-edits.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { takes } from '#fixtures/shop-resources.ts'
+import { transformTargetOf } from '#fixtures/short-form/references.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { remainingIds } from './remaining-ids.ts'
 
@@ -93,4 +94,46 @@ test('a text says nothing of a row while another one has its id', () => {
   const masterData = sent({ metadata: 'Item.note' })
   expect(placesIn({ base: { types, rows, masterData } })).toHaveLength(1)
   expect(placesIn({ base: { types, rows: { ...rows, Kind: { gold: {} } }, masterData } })).toEqual([])
+})
+
+test('the way to a text in a call leads to its own argument', () => {
+  const word = (value: string) => ({ parameterName: 'word', source: { kind: 'static', value } })
+  const call = (transformId: string, argument: object) => ({
+    target: transformTargetOf(transformId, 'base'),
+    arguments: [argument],
+  })
+  const inner = { kind: 'actionTransformRef', invocation: call('pay', word('gold')) }
+  const parameters = { word: 'string' }
+  const project = buildProject({
+    base: {
+      types: { Kind: {} },
+      transforms: {
+        pay: { category: 'consume', parameters, outputs: [takes('word', 'static 5')] },
+      },
+      masterData: {
+        Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
+        Rates: {
+          model: 'exchange/RateModel',
+          parent: 'Market',
+          groups: {
+            consumeActions: {
+              kind: 'transformEntries',
+              entries: [
+                call('pay', word('iron')),
+                call('pay', word('gold')),
+                call('pay', { parameterName: 'word', source: inner }),
+              ],
+            },
+          },
+        },
+      },
+    },
+  })
+  const moves = [{ type, oldId: DomainTypeInstanceId.trusted('gold') }]
+  const ways = remainingIds(moves, { project, catalog }).map(({ place, field }) => placeUrl(place, field))
+  const page = '/packages/base/master/md_Rates'
+  expect(ways).toEqual([
+    `${page}?scope=consumeActions%2F0%2F1&path=word`,
+    `${page}?scope=consumeActions%2F0%2F2%2Fword&path=word`,
+  ])
 })

@@ -1,4 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { FieldTarget } from '#core/contract/app-routes.ts'
+import { fieldOfValue } from '#core/messages/findings/finding-fields.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import { type HeldValue, heldInBindings, heldInProgram } from '#core/model/bindings/held-values.ts'
 import type { DelegatedAction } from '#core/model/domain-types/actions/delegated-action.ts'
@@ -31,7 +33,12 @@ import type { PropertyType } from '#core/values/types/property-type.ts'
 type Searched = { readonly project: Project; readonly catalog: Catalog }
 
 /** A former id that still stands somewhere, as the whole of a text. */
-export type RemainingId = { readonly id: DomainTypeInstanceId; readonly place: FindingPlace }
+export type RemainingId = {
+  readonly id: DomainTypeInstanceId
+  readonly place: FindingPlace
+  /** The control on the page of the place, where the place does not say it. */
+  readonly field?: FieldTarget | undefined
+}
 
 /**
  * Where former ids of rows still stand after references have followed. No type says that such a text means a row, so that
@@ -73,7 +80,8 @@ const inTypedValues = (pkg: Package, { ids, rows }: Sought, project: Project): r
       const isMeant = isPlain || (rowType !== undefined && rows.has(rowIdKey(rowType, id)))
       if (!isMeant) return []
       const { subject, propertyPath } = siteOf(place, pkg.id, project.structure)
-      return [{ id, place: { subject, inside: valuePlace({ place, propertyPath, parameter: typeOf }) } }]
+      const value = { place, propertyPath, parameter: typeOf }
+      return [{ id, place: { subject, inside: valuePlace(value) }, field: fieldOfValue(value) }]
     })
   })
 
