@@ -70,19 +70,21 @@ function loadersOf(catalog: Catalog, model: ModelCatalog): string {
 
 /** The loaders of elements, which lie in a list of another record. */
 const elementLoadersOf = (catalog: Catalog, { bind, models }: ServiceCatalog): string =>
-  each(bind.getLoaders(), ({ key, embedded, standalone }) => {
+  each(bind.getLoaders(), ({ key, embedded, standalone, arrays }) => {
     const [ownerName = '', ...path] = key.split('.').map((one) => KvxPropertyName.trusted(one))
     const owner = models.get(KvxModelName.trusted(ownerName))
     const loader = owner && catalog.bind.getLoaderSurfaceForModel(owner)?.standalone
     if (embedded === undefined || standalone === undefined || owner === undefined || loader === undefined) return ''
     const types = new Map<string, string>()
     let found = `((${sdkTypeName(loader.ezType)}?)Kvx.Unity.Core.Backend.Records.GetValueOrDefault(${recordKeyText(loader, loader.ctor)}))`
+    let list = found
     let holder: ModelCatalog | undefined = owner
     for (const [index, property] of path.entries()) {
       const model: ModelRef | undefined = holder?.getModelRef(property)?.ref
       holder = model && catalog.getModel(model.targetService, model.targetModel)
       if (holder === undefined) return ''
       found += `?.${toPascalCase(property)}`
+      list = found
       const elementKey = catalog.bind.getLoaderSurfaceForEmbeddedPath(owner, path.slice(0, index + 1))?.standalone
         ?.elementKey
       if (elementKey === undefined) continue
@@ -95,16 +97,19 @@ const elementLoadersOf = (catalog: Catalog, { bind, models }: ServiceCatalog): s
     // The elements of some lists are of classes that the catalog does not describe.
     if (holder === undefined || sdkTypeName(standalone.ezType) !== sdkModelClassName(holder.serviceName, holder.name))
       return ''
-    const parameters = parametersOf(standalone, owner).map((text, index) => {
-      const name = standalone.ctor[index] ?? ''
-      return types.has(name) ? `${types.get(name)} ${name}` : text
-    })
-    return `
-    public sealed class ${standalone.className} : Kvx.Unity.Core.RecordLoader<${sdkTypeName(standalone.ezType)}>
+    const classOf = (one: LoaderSurface, base: string, records: string) => {
+      const parameters = parametersOf(one, owner).map((text, index) => {
+        const name = one.ctor[index] ?? ''
+        return types.has(name) ? `${types.get(name)} ${name}` : text
+      })
+      return `
+    public sealed class ${one.className} : Kvx.Unity.Core.${base}<${sdkTypeName(one.ezType)}>
     {
-        public ${standalone.className}(${parameters.join(', ')}) : base(${recordKeyText(standalone, standalone.ctor)}, () => ${found}) { }
+        public ${one.className}(${parameters.join(', ')}) : base(${recordKeyText(one, one.ctor)}, () => ${records}) { }
     }
 `
+    }
+    return classOf(standalone, 'RecordLoader', found) + each(arrays, (array) => classOf(array, 'ListLoader', list))
   })
 
 /** The methods through which a loaded record is acted on. A test says what the backend makes of it. */

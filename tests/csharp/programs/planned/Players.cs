@@ -32,6 +32,8 @@ static class Tests
         Equal("Go! ", $"{walk.Hint} {run.Hint}", "a value inside the record");
         var member = await RoleBinder.CreateAsync((RoleId)"member", kvx, session, guildRoleModelIndex: 1);
         Equal("none", member.Rights, "one of the elements of a record");
+        var roles = await RoleBinderCollection.CreateFromGuildsClanRoleModelMasterDataAsync(kvx, session);
+        Equal("leader all, member none", string.Join(", ", roles.Select(role => $"{role.Id} {role.Rights}")), "all of them");
 
         var counter = await CounterBinder.CreateAsync((CounterId)"fights", kvx, session);
         Equal(" ", $"{counter.Today} {counter.Total}", "a counter that never counted");
