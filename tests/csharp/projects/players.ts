@@ -5,6 +5,7 @@ import { namedResource } from '#fixtures/short-form/resources.ts'
 
 const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
+const asset = { bindingHint: 'assetDelivery' }
 const into = (type: string, property: string) => ({
   targetMountPath: mountPathOf(type),
   targetPropertyId: `prop_${property}`,
@@ -24,6 +25,14 @@ export const playersProject = buildProject(
         Counter: { properties: { today: ofPlayers('int64'), total: ofPlayers('int64') } },
         Hero: { properties: { level: ofPlayers('int64'), grade: ofPlayers('int64'), hasLevel: ofPlayers('bool') } },
         Letter: { properties: { text: ofPlayers('string'), isRead: ofPlayers('bool'), sent: ofPlayers('timestamp') } },
+        League: { properties: { title: 'string' } },
+        Division: {
+          properties: {
+            league: { ...always('ref League'), ...asset },
+            cap: 'int64',
+            badge: { type: 'string', ...asset },
+          },
+        },
         Player: { properties: { seed: ofPlayers('int64'), quest: ofPlayers('ref Quest') } },
       },
       rows: {
@@ -32,6 +41,12 @@ export const playersProject = buildProject(
         Role: { leader: { rights: 'all' }, member: { rights: 'none' } },
         Counter: { fights: {} },
         Hero: { knight: {} },
+        League: { fire: { title: 'Fire' }, water: { title: 'Water' } },
+        Division: {
+          spark: { league: 'fire', cap: 1, badge: 'red' },
+          drop: { league: 'water', cap: 5 },
+          flame: { league: 'fire', cap: 9 },
+        },
       },
       masterData: {
         Quests: namedResource('quest/Namespace', 'quests'),
@@ -80,6 +95,22 @@ export const playersProject = buildProject(
           model: 'grade/GradeModel',
           parent: 'Grades',
           bindings: { name: 'static "heroes"', experienceModelId: 'static ""' },
+        },
+        Leagues: {
+          model: 'grade/GradeModel',
+          parent: 'Grades',
+          mount: 'League',
+          bindings: { name: 'League.id', metadata: 'League.title', experienceModelId: 'static ""' },
+        },
+        Divisions: {
+          model: 'grade/GradeEntryModel',
+          parent: 'Leagues.gradeEntries.0',
+          mount: 'Division',
+          bindings: {
+            rankCapValue: 'Division.cap',
+            propertyIdRegex: 'static ".*"',
+            gradeUpPropertyIdRegex: 'static ".*"',
+          },
         },
         Inbox: namedResource('inbox/Namespace', 'letters'),
       },

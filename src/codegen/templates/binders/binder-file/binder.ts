@@ -100,7 +100,9 @@ ${ignoreMethod(record)}${delegatedActions(record.delegatedActionMethods)}${navig
 function fields(record: BinderRecord) {
   const gateNames = new Set(gateKeys(record).map(({ name }) => name))
   const stored = record.constructorParameters.filter(({ name, isStored }) => isStored && !gateNames.has(name))
-  const { elementIndexParameter: index } = record
+  const { elementIndexParameter: index, constructorParameters } = record
+  // Nobody has to know it who opens a single row.
+  const isIndexOpen = constructorParameters.some(({ name, type }) => name === index && type.endsWith('?'))
   // Only a binder on a row that others hold gets its scopes anew, when it takes over the row itself.
   const kept = isOnSameRow(record) ? '' : 'readonly '
   return (
@@ -119,7 +121,7 @@ function fields(record: BinderRecord) {
       line(8, `private readonly ${loaderClassName} _${fieldName}Loader;`),
     ) +
     mountSurfaceMembers(record) +
-    when(index, line(8, `public int ElementIndex => _${index};`))
+    when(index, line(8, `public int ElementIndex => _${index}${isIndexOpen ? ' ?? -1' : ''};`))
   )
 }
 
