@@ -10,6 +10,7 @@ import { bagsProject } from './projects/bags.ts'
 import { energiesProject } from './projects/energies.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
+import { shelvesProject } from './projects/shelves.ts'
 import { worldsProject } from './projects/worlds.ts'
 
 export type Game = {
@@ -34,6 +35,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   bags: () => ({ ...plannedGame(bagsProject), program: 'planned/Bags.cs' }),
   players: () => ({ ...plannedGame(playersProject), program: 'planned/Players.cs' }),
   markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
+  shelves: () => ({ ...plannedGame(shelvesProject), program: 'planned/Shelves.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),
   handlers: () => ({ files: handlers, program: 'Handlers.cs' }),

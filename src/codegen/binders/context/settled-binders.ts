@@ -6,9 +6,14 @@ import { binderTargetKey, binderTargetOf } from './binder-target.ts'
 import type { Planning } from './planning.ts'
 
 /** Why nobody can select the parent row that a binder needs. */
-export type ParentScopeUnavailableCause =
-  /** Only a row that a list of master data holds can be a parent. */
-  { readonly kind: 'parentHasNoList'; readonly ancestor: ExternalResourceRef }
+export type ParentScopeUnavailableCause = {
+  /**
+   * `parentHasNoList`: only a row that a list of master data holds can be a parent.
+   * `parentNeedsChild`: that list asks for a row of the very type that needs the parent.
+   */
+  readonly kind: 'parentHasNoList' | 'parentNeedsChild'
+  readonly ancestor: ExternalResourceRef
+}
 
 /** The binders of a project, once writes between them are settled. */
 export type SettledBinders = {
