@@ -117,13 +117,13 @@ export function useDraftWording(draft: MasterDataResource | UserDataResource): F
 }
 
 /** What the things of a project are called, until something other than a row changes; nothing while texts are loaded. */
-export function useFindingNames(project: Project): FindingNames | undefined {
+export function useFindingNames(project: Project | undefined): FindingNames | undefined {
   const t = useTranslateFindings()
   const language = useLanguage()
   const catalog = useCatalogStore((state) => state.catalog)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
   return useMemo(
-    () => t && findingNamesOf({ project, catalog, t, language: languageOf(language), reader: 'window' }),
-    [project.structure, catalog, t, language],
+    () => project && t && findingNamesOf({ project, catalog, t, language: languageOf(language), reader: 'window' }),
+    [project?.structure, catalog, t, language],
   )
 }

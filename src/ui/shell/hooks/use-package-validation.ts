@@ -22,7 +22,8 @@ export type PackageValidation = {
   readonly isDeploymentCurrent: boolean
 }
 
-type Judgement = { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
+export type Judgement =
+  { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
 
 const judgements = new WeakMap<Project, Map<PackageId, Judgement>>()
 /** With what only a deployment finds. */
@@ -99,8 +100,14 @@ const judge = (project: Project, pkg: Package): Judgement =>
     return attemptJudgement(project, pkg, { ofDeployment })
   })
 
-const judgeDeployed = (project: Project, pkg: Package): Judgement =>
+export const judgeDeployed = (project: Project, pkg: Package): Judgement =>
   cachedComputeTwoLevel(deployedJudgements, project, pkg.id, () => attemptJudgement(project, pkg))
+
+/** So that what could not be judged is judged anew. */
+export function forgetJudgements(project: Project): void {
+  judgements.delete(project)
+  deployedJudgements.delete(project)
+}
 
 function attemptJudgement(
   project: Project,

@@ -3,6 +3,7 @@ import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, type WheelEvent } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
+import { StatusDot } from '#ui/kit/status/status-dot.tsx'
 import { isKeyOfRow } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { SaveButton, type SaveState } from './save-button.tsx'
@@ -14,6 +15,8 @@ export type ProjectTab = {
   /** Of the project's folder. */
   readonly path: string
   readonly isUnsaved: boolean
+  /** Only for a project with errors, or which could not be deployed. */
+  readonly verdict?: string | undefined
 }
 
 export type TabBarProps = {
@@ -101,7 +104,7 @@ type TabProps = {
   onClose: () => void
 }
 
-function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose }: TabProps) {
+function Tab({ tab: { id, path, isUnsaved, verdict }, label, isActive, onSelect, onClose }: TabProps) {
   const t = useTranslate()
   const closing = t('common:projectTabs.close', { name: label })
   const box = useRef<HTMLDivElement>(null)
@@ -117,13 +120,18 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
       onAuxClick={({ button }) => button === MIDDLE_BUTTON && onClose()}
       className={classNames(TAB_CLASSES, 'min-w-24 max-w-56 shrink', isActive ? ACTIVE_CLASSES : INACTIVE_CLASSES)}
     >
-      <Tooltip content={path} side="bottom">
+      <Tooltip content={verdict === undefined ? path : `${path}\n${verdict}`} side="bottom">
         <Toolbar.Button
           aria-label={isUnsaved ? t('common:projectTabs.unsaved', { name: label }) : undefined}
           aria-current={isActive ? 'page' : undefined}
           onClick={onSelect}
           className="h-full min-w-0 flex-1 truncate pl-3 text-left -outline-offset-2"
         >
+          {verdict !== undefined && (
+            <span data-testid={`tab-error-${id}`} className="mr-1.5">
+              <StatusDot status="error" />
+            </span>
+          )}
           {label}
         </Toolbar.Button>
       </Tooltip>

@@ -13,10 +13,12 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import { focusPage } from './focus-page.ts'
 import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
+import { JudgeEntrance } from './judge-entrance.tsx'
 import { buildAdvancedNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
 import type { SaveState } from './save-button.tsx'
 import { showStartPage, showTab } from './show-tab.ts'
+import { useShownVerdict } from './shown-verdict.ts'
 import { isDraft, requestTabClose, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 import { useNavigationGuard } from './use-leave-guards.ts'
 
@@ -29,10 +31,13 @@ export function WindowFrame() {
   const hasDraft = useUnsavedChangesStore(({ registeredSources }) => registeredSources.some(isDraft))
   const moves = useTabMoves()
   useProjectCommands(moves)
+  const verdict = useShownVerdict()
   const shownTabs = tabOrder.flatMap((id) => {
     const tab = tabs.get(id)
     if (tab === undefined) return []
-    return [{ id, path: tab.projectPath, isUnsaved: TabSnapshot.isUnsaved(tab) || (hasDraft && id === activeTabId) }]
+    const isActive = id === activeTabId
+    const isUnsaved = TabSnapshot.isUnsaved(tab) || (hasDraft && isActive)
+    return [{ id, path: tab.projectPath, isUnsaved, verdict: isActive ? verdict.tab : undefined }]
   })
   return (
     <ProjectFrame
@@ -43,11 +48,13 @@ export function WindowFrame() {
       onSelect={moves.select}
       onClose={moves.close}
       onSave={() => runFrameCommand('saveProject')}
-      navItems={buildAdvancedNavItems(t).filter(({ to }) => isAppRoutePath(to))}
+      navItems={buildAdvancedNavItems(t, verdict.report, verdict).filter(({ to }) => isAppRoutePath(to))}
+      onJudgeAgain={verdict.onJudgeAgain}
       line={useProjectLine()}
     >
       <Outlet />
       <NoticeDialogs />
+      <JudgeEntrance />
     </ProjectFrame>
   )
 }

@@ -1,0 +1,41 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { forecastCounts, forecastLine, forecastOutcome } from '#core/messages/forecast/forecast-lines.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
+import type { LastForecast, LastReport } from '#ui/shell/hooks/project-judgement.ts'
+import type { VerdictMark } from './shown-verdict.ts'
+
+/** Nothing for a project without errors. */
+export function reportMark(last: LastReport | undefined, { t }: FindingNames): VerdictMark | undefined {
+  if (last === undefined || last.report.total === 0) return undefined
+  const text = t('common:severity.headerErrorCount', { count: last.report.total })
+  return { status: 'error', text, isCurrent: last.isCurrent }
+}
+
+/** Nothing for an operation that passes, or has nothing to do. */
+export function forecastMark(
+  last: LastForecast | undefined,
+  operation: string,
+  names: FindingNames,
+): VerdictMark | undefined {
+  if (last === undefined) return undefined
+  const { forecast, isCurrent } = last
+  const isRefused = forecast.outcome === 'refused'
+  if (!isRefused && forecastCounts(forecast, names).warnings === 0) return undefined
+  const text = forecastLine(last, { operation, page: operation }, names)
+  return { status: isRefused ? 'error' : 'warning', text, isCurrent }
+}
+
+type Verdicts = { readonly report: LastReport | undefined; readonly deployment: LastForecast | undefined }
+
+/** What the tab of a project says of it; nothing as long as nothing has to be corrected. */
+export function tabVerdict({ report, deployment }: Verdicts, names: FindingNames): string | undefined {
+  const { t } = names
+  const refused = deployment?.forecast.outcome === 'refused' ? deployment.forecast : undefined
+  const errors = reportMark(report, names)
+  if (errors === undefined && refused === undefined) return undefined
+  const outcome = refused && forecastOutcome(refused, names)
+  return joinSentences(t, [
+    ...(errors === undefined ? [] : [errors.text]),
+    ...(outcome === undefined ? [] : [t('common:forecast.settled', { operation: t('common:nav.deploy'), outcome })]),
+  ])
+}
