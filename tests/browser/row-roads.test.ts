@@ -199,6 +199,37 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
     expect(await page.locator('.grid-row').count()).toBe(0)
   })
 
+  test('comes back from a spreadsheet that writes blanks for line breaks', async ({ openTable, expect }) => {
+    const { page } = await openTable('game', 'Item', {
+      game: {
+        types: { Item: { properties: { code: 'string', note: 'string' } } },
+        rows: { Item: { '1-3': { code: '007', note: 'first "line"\n\n second' }, b: { code: '=1+1', note: 'b' } } },
+      },
+    })
+    const before = await tableOf(page)
+    await cell(page, '007').click()
+    const lines = [
+      ['b', '=1+1', 'b'],
+      ['1-3', '007', 'first "line"   second'],
+    ]
+    const noted = 'first &quot;line&quot;<br><br> second'
+    const rows = lines.map(
+      (line) => `<tr>${line.map((text) => `<td>${text.includes('first') ? noted : text}</td>`).join('')}</tr>`,
+    )
+    const html = `<style>td { color: red }</style>\n<table>\n${rows.join('\n')}\n</table>`
+    await page.evaluate(
+      ([text = '', table = '']) => {
+        const types = { 'text/plain': text, 'text/html': table }
+        const blobs = Object.entries(types).map(([type, content]) => [type, new Blob([content], { type })])
+        return navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))])
+      },
+      [lines.map((line) => line.join('\t')).join('\n'), html],
+    )
+    await press(page, 'Home', 'Control+v')
+    await page.getByTestId('toast-success').filter({ hasText: 'Nothing changed' }).waitFor()
+    expect(await tableOf(page)).toEqual(before)
+  })
+
   test('lines that cannot be pasted are named, and however many they are, the notice can be closed', async ({
     openTable,
   }) => {

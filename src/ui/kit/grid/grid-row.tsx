@@ -47,9 +47,16 @@ export const GridRowView = memo(function GridRowView<Row extends GridRow>(props:
       style={{ top: HEADER_HEIGHT + index * ROW_HEIGHT }}
     >
       <div className="grid-pinned" style={pinnedStyle}>
-        <div role={isEmptyLine ? 'gridcell' : 'rowheader'} aria-colindex={1} className="grid-number">
-          {isEmptyLine ? <Plus aria-hidden="true" size={14} /> : (drawRowNumber?.(row, index) ?? index + 1)}
-        </div>
+        {isEmptyLine ? (
+          // A header without a word would head nothing.
+          <div role="gridcell" aria-colindex={1} className="grid-number">
+            <Plus aria-hidden="true" size={14} />
+          </div>
+        ) : (
+          <div role="rowheader" aria-colindex={1} className="grid-number">
+            {drawRowNumber === undefined ? index + 1 : drawRowNumber(row, index)}
+          </div>
+        )}
         {cellsOf(props, range(0, pinnedCount))}
       </div>
       {cellsOf(props, scrolledColumns(props))}

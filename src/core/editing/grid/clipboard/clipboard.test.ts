@@ -14,7 +14,7 @@ import type { PastedTable } from './paste-places.ts'
 import { followPastedTitles } from './pasted-titles.ts'
 import { planGridClearCellChanges } from './plan-clear.ts'
 import { planGridPaste } from './plan-paste.ts'
-import { parseTSV, serializeToTSV } from './tsv.ts'
+import { parseTSV, serializeToTSV, withLineBreaks } from './tsv.ts'
 
 test.each([
   ['', []],
@@ -49,6 +49,18 @@ test('what is written as text is read back', () => {
       expect(parseTSV(serializeToTSV(cells))).toEqual(cells)
     }),
   )
+})
+
+test.each([
+  ['first line second', 'first line\nsecond', 'first line\nsecond'],
+  ['x  y ', 'x\n\ny ', 'x\n\ny '],
+  ['a b\u00a0c', 'a\nb c', 'a\nb\u00a0c'],
+  ['', '\n', ''],
+  ['a\nb', 'a\nb', 'a\nb'],
+  ['1,200', '1200\n', '1,200'],
+])('%j has the line breaks of %j', (text, inHtml, expected) => {
+  expect(withLineBreaks([[text, '007']], [[inHtml, '7']])).toEqual([[expected, '007']])
+  expect(withLineBreaks([[text]], [[inHtml, '']])).toEqual([[text]])
 })
 
 const int = PropertyType.primitive('int32')

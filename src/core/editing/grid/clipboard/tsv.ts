@@ -36,6 +36,27 @@ export function parseTSV(text: string): readonly (readonly string[])[] {
 }
 
 /**
+ * The cells of a text with the line breaks that they have in the HTML of the same table: some spreadsheets write blanks
+ * for them into the text. All else is as the text has it, and a table of another form says nothing about it.
+ */
+export function withLineBreaks(
+  cells: readonly (readonly string[])[],
+  inHtml: readonly (readonly string[])[],
+): readonly (readonly string[])[] {
+  const isSameForm =
+    cells.length === inHtml.length && cells.every((line, index) => line.length === inHtml[index]?.length)
+  if (!isSameForm) return cells
+  return cells.map((line, row) => line.map((text, column) => brokenAs(text, inHtml[row]?.[column] ?? '')))
+}
+
+function brokenAs(text: string, inHtml: string): string {
+  const isSame = inHtml.includes('\n') && inHtml.replaceAll(/\s/g, ' ') === text.replaceAll(/\s/g, ' ')
+  return isSame && !text.includes('\n')
+    ? text.replaceAll(/ /g, (blank, at: number) => (inHtml[at] === '\n' ? '\n' : blank))
+    : text
+}
+
+/**
  * What stands between the quotes, if they are there for the table. Spreadsheets quote a cell only when something in it
  * would end it; all other quotes are a part of its text, such as those of somebody who speaks.
  */

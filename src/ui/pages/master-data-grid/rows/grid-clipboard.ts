@@ -6,11 +6,12 @@ import {
   serializeGridClipboardSelection,
 } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import { followPastedTitles } from '#core/editing/grid/clipboard/pasted-titles.ts'
-import { parseTSV } from '#core/editing/grid/clipboard/tsv.ts'
+import { parseTSV, withLineBreaks } from '#core/editing/grid/clipboard/tsv.ts'
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cellsOfHtmlTable } from '#ui/kit/fields/html-table-cells.ts'
 import type { MasterRow } from './display-order.ts'
 import type { RowEdits } from './use-row-edits.ts'
 
@@ -31,6 +32,9 @@ let copiedRows:
   | undefined
 
 const FIRST_CELL: GridClipboardSelection = { range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } }
+
+/** The same table as text and as HTML, if a spreadsheet gives both. */
+type CopiedTable = { readonly text: string; readonly html: string }
 
 /** Copies and pastes cells, by the keys of the clipboard and by menus. */
 export function gridClipboard({ type, rows, hiddenRows, columns, selected, language, edits }: GridClipboard) {
@@ -59,8 +63,8 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
     const selection = filled()
     if (selection !== null) edits.clear(rows, columns, selection)
   }
-  const paste = (text: string) => {
-    const lines = parseTSV(text)
+  const paste = ({ text, html }: CopiedTable) => {
+    const lines = withLineBreaks(parseTSV(text), cellsOfHtmlTable(html))
     if (lines.length === 0) return
     const selection = selected() ?? FIRST_CELL
     const { range, targetRowIndices } = selection
@@ -94,16 +98,21 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
       clear()
     },
     async paste() {
-      paste(await navigator.clipboard.readText())
+      const [item] = await navigator.clipboard.read()
+      const textOf = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '')
+      paste({ text: await textOf('text/plain'), html: await textOf('text/html') })
     },
 
     onClipboard(event: ClipboardEvent<HTMLElement>) {
       event.preventDefault()
-      if (event.type === 'paste') return paste(event.clipboardData.getData('text/plain'))
+      const { clipboardData } = event
+      if (event.type === 'paste') {
+        return paste({ text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') })
+      }
       const taken = take()
       if (taken === undefined) return
-      event.clipboardData.setData('text/plain', taken.text)
-      event.clipboardData.setData('text/html', taken.html)
+      clipboardData.setData('text/plain', taken.text)
+      clipboardData.setData('text/html', taken.html)
       if (event.type === 'cut') clear()
     },
 
