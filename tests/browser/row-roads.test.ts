@@ -225,8 +225,12 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
       },
       [lines.map((line) => line.join('\t')).join('\n'), html],
     )
+    const notices = page.getByTestId('toast-success').filter({ hasText: 'Nothing changed' })
     await press(page, 'Home', 'Control+v')
-    await page.getByTestId('toast-success').filter({ hasText: 'Nothing changed' }).waitFor()
+    await notices.waitFor()
+    await page.getByText('Edit', { exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Paste' }).click()
+    await expect.poll(() => notices.count()).toBe(2)
     expect(await tableOf(page)).toEqual(before)
   })
 

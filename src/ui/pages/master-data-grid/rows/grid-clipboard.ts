@@ -33,6 +33,13 @@ let copiedRows:
 
 const FIRST_CELL: GridClipboardSelection = { range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } }
 
+declare global {
+  interface Clipboard {
+    /** HTML that is made safe for a page loses some of its blanks. */
+    read(formats: { readonly unsanitized: readonly string[] }): Promise<ClipboardItems>
+  }
+}
+
 /** The same table as text and as HTML, if a spreadsheet gives both. */
 type CopiedTable = { readonly text: string; readonly html: string }
 
@@ -98,7 +105,7 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
       clear()
     },
     async paste() {
-      const [item] = await navigator.clipboard.read()
+      const [item] = await navigator.clipboard.read({ unsanitized: ['text/html'] })
       const textOf = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '')
       paste({ text: await textOf('text/plain'), html: await textOf('text/html') })
     },
