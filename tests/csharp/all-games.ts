@@ -8,6 +8,7 @@ import { slotAssets, slotGame } from './games/slots.ts'
 import { plannedGame, sampleProject, shopProject } from './planned-games.ts'
 import { bagsProject } from './projects/bags.ts'
 import { energiesProject } from './projects/energies.ts'
+import { guildsProject } from './projects/guilds.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
 import { shelvesProject } from './projects/shelves.ts'
@@ -35,6 +36,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   bags: () => ({ ...plannedGame(bagsProject), program: 'planned/Bags.cs' }),
   players: () => ({ ...plannedGame(playersProject), program: 'planned/Players.cs' }),
   markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
+  guilds: () => ({ ...plannedGame(guildsProject), program: 'planned/Guilds.cs' }),
   shelves: () => ({ ...plannedGame(shelvesProject), program: 'planned/Shelves.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),

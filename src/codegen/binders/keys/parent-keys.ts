@@ -60,7 +60,13 @@ function keyOfRowAbove(
   const host = rowScope.kind === 'elementHost' && isId ? hostOf(type, rowScope) : undefined
   if (host) return readHost(host, key)
   // Where the parent row is selected anyway, it says its key.
-  if (rowScope.kind === 'explicit' && !writesInto(type, master, rowScope)) return { kind: 'asked' }
+  if (rowScope.kind === 'explicit' && !writesInto(type, master, rowScope)) {
+    const model = catalog.getModelFor(owner.location)
+    return {
+      kind: 'asked',
+      ...(model ? { above: { owner: owner.externalRef, model, rows: rowScope.ancestorCoordinate } } : {}),
+    }
+  }
   // Only the parent row has the value, so that whoever opens the row must select it.
   const providerKey = providerKeyOf(type, { bound: owner, pkg }, key)
   if (providerKey === undefined || !isRowAbove(rowScope)) return { kind: 'problem', problem: unavailable }

@@ -59,7 +59,7 @@ export function idFieldOf(
   listed: ListedRecords,
 ): ListLoader['idField'] {
   const key = rowIdKeyOf(type, { records, ...(master ? { master } : {}) })
-  const field = key ?? (records === master ? fieldWithId(type, master) : undefined)
+  const field = key ?? (records === master ? fieldWithId(type, master) : fieldOfMaster(type, records.model, master))
   const path = field && memberPathOf(type, records.model, field)
   const scalar = field && keyScalarOf(field.parsedType)
   if (path === undefined || scalar === undefined) return undefined
@@ -67,6 +67,14 @@ export function idFieldOf(
 }
 
 type Field = Pick<ModelKey, 'fieldName' | 'parsedType'>
+
+/** A record can name the row of its master without being found by that name. */
+function fieldOfMaster(type: TypeToPlan, model: ModelCatalog, master: FedMaster | undefined): Field | undefined {
+  const key = master && rowIdKeyOf(type, { records: master, master })
+  const fieldName = key?.externalName
+  const field = fieldName && model.properties.get(fieldName)
+  return field && { fieldName, parsedType: field.parsedType }
+}
 
 /** Elements have no keys of the service, but often a name that is bound like one. */
 function fieldWithId(type: TypeToPlan, master: FedMaster): Field | undefined {
