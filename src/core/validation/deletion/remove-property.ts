@@ -10,7 +10,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
-import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -43,7 +43,9 @@ export function removePropertyFromPackage({
       if (propertyPath === undefined) return withoutOldValues({ project, pkg: without, typeId }, propertyId)
       const [listId, ...further] = propertyPath
       const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-      return withChangedValues(without, rowType, listId, (list) => withoutMember(list, further, propertyId))
+      return withChangedValues(without, rowType, listId, (list) =>
+        withChangedMember(list, [...further, propertyId], () => undefined),
+      )
     },
   )
 }
@@ -62,23 +64,27 @@ export function withoutOldValues(
     .reduce((edited, id) => withChangedValues(edited, rowType, id, () => undefined), pkg)
 }
 
-/** Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. */
+/**
+ * Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. Null leaves
+ * the first without a value, and the others with an emptied one.
+ */
 export function withChangedValues(
   pkg: EditablePackage,
   type: PackageTypeKey,
   propertyId: PropertyId,
   change: (value: StaticValue) => StaticValue | undefined,
 ): EditablePackage {
-  const changed = (values: InstanceValues): InstanceValues => {
+  const changed = (values: InstanceValues, isOwn = false): InstanceValues => {
     const value = values.get(propertyId)
     if (value === undefined) return values
     const next = change(value)
-    if (next !== undefined) return new Map(values).set(propertyId, next)
+    if (next === value) return values
+    if (next !== undefined && !(isOwn && next === null)) return new Map(values).set(propertyId, next)
     return new Map([...values].filter(([id]) => id !== propertyId))
   }
   return EditablePackage.restoreInstanceRows(pkg, {
     rows: Array.from(pkg.authoredInstances.getByType(type), (row) =>
-      AuthoredDomainInstance.withValues(row, changed(row.values)),
+      AuthoredDomainInstance.withValues(row, changed(row.values, true)),
     ),
     removed: [],
     overlays: Array.from(pkg.overlayInstances.getByType(type), (overlay) =>
@@ -87,14 +93,18 @@ export function withChangedValues(
   })
 }
 
-/** The elements of a list, or of lists further down, without one of their members. */
-function withoutMember(list: StaticValue, path: readonly PropertyId[], memberId: PropertyId): StaticValue {
-  if (!Array.isArray(list)) return list
-  const [next, ...further] = path
-  return list.map((element: StaticValue) => {
+/** The elements of a list with one of their members changed, or of those of lists further down; the path leads to it. */
+export function withChangedMember(
+  list: StaticValue,
+  [memberId, ...further]: readonly PropertyId[],
+  change: (value: StaticValue) => StaticValue | undefined,
+): StaticValue {
+  if (!isStaticList(list) || memberId === undefined) return list
+  return list.map((element) => {
     if (!isStaticObject(element)) return element
-    const { [next ?? memberId]: member, ...others } = element
+    const { [memberId]: member, ...others } = element
     if (member === undefined) return element
-    return next === undefined ? others : { ...element, [next]: withoutMember(member, further, memberId) }
+    const next = further.length === 0 ? change(member) : withChangedMember(member, further, change)
+    return next === undefined || next === null ? others : { ...element, [memberId]: next }
   })
 }

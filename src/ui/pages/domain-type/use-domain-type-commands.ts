@@ -28,10 +28,12 @@ import {
   updatePropertyInPackage,
 } from '#core/editing/domain-type/commands/properties.ts'
 import { setDomainTypeSortInProject } from '#core/editing/domain-type/commands/sort.ts'
+import { type Language, languageOf } from '#core/messages/language.ts'
 import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { useLanguage } from '#ui/kit/use-translate.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useRemainingIds } from '#ui/shell/notices/use-remaining-ids.ts'
 
@@ -40,10 +42,11 @@ export type DomainTypeCommands = ReturnType<typeof commandsOf>
 /** The edits of the types of a package; the same object until the package changes. */
 export function useDomainTypeCommands(packageId: PackageId): DomainTypeCommands {
   const tellRemainingIds = useRemainingIds()
-  return useMemo(() => commandsOf(packageId, tellRemainingIds), [packageId, tellRemainingIds])
+  const language = languageOf(useLanguage())
+  return useMemo(() => commandsOf(packageId, language, tellRemainingIds), [packageId, language, tellRemainingIds])
 }
 
-function commandsOf(packageId: PackageId, tellRemainingIds: ReturnType<typeof useRemainingIds>) {
+function commandsOf(packageId: PackageId, language: Language, tellRemainingIds: ReturnType<typeof useRemainingIds>) {
   /** What sends it shows why it is refused. */
   const run = <Value>(command: PackageCommand<Value, ApplicationError>) =>
     runPackageCommand(packageId, command, { silent: true })
@@ -62,7 +65,7 @@ function commandsOf(packageId: PackageId, tellRemainingIds: ReturnType<typeof us
     setElementKeyMember: (member: ElementKeyMember) => tell(setElementKeyMemberInPackage(member)),
     addProperty: (owner: PropertyOwner, property: NewProperty) => run(addPropertyInPackage({ ...owner, property })),
     updateProperty: (owner: PropertyOwner, propertyId: PropertyId, update: PropertyUpdate) =>
-      run(updatePropertyInPackage({ ...owner, propertyId, update })),
+      run(updatePropertyInPackage({ ...owner, propertyId, update, language })),
     reorderProperties: (owner: PropertyOwner, newOrder: readonly PropertyId[]) =>
       run(reorderPropertiesInPackage({ ...owner, newOrder })),
     addDelegatedAction: (typeId: DomainTypeId, action: DelegatedActionInput) =>

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { createFindingNames } from '#core/messages/findings/finding-names.ts'
 import { DomainType } from '#core/model/domain-types/domain-type.ts'
+import type { PropertyTypeInput } from '#core/model/domain-types/properties/property-type-input.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -207,6 +208,45 @@ test('values that read the same stay when a property gets another type', () => {
   }
   expect(pricesAfter('int32')).toEqual([5, '05', 'x'])
   expect(pricesAfter('int32', 'string')).toEqual(['5', '05', 'x'])
+})
+
+const TEXT = { kind: 'primitive', primitiveType: 'string' } as const
+const TEXTS = { kind: 'localizedString' } as const
+const NUMBER = { kind: 'primitive', primitiveType: 'int32' } as const
+
+test.each<[string, unknown, readonly PropertyTypeInput[], unknown]>([
+  ['a text per language', 'Sword', [TEXTS], { ja: 'Sword' }],
+  ['several values', 'Sword', [{ kind: 'list', elementType: TEXT }], ['Sword']],
+  [
+    'a text per language, a list and a text again',
+    'Sword',
+    [TEXTS, { kind: 'list', elementType: TEXT }, TEXT],
+    'Sword',
+  ],
+  ['a list of numbers', '5', [{ kind: 'list', elementType: NUMBER }], [5]],
+  ['one text where there are several', ['a', 'b'], [TEXT], ['a', 'b']],
+  ['one text where there are several languages', { en: 'Sword', ja: '剣' }, [TEXT], { en: 'Sword', ja: '剣' }],
+  ['one text where there is one in another language', { en: 'Sword' }, [TEXT], 'Sword'],
+  ['a number, though it is empty', '', [NUMBER], undefined],
+  ['a text per language, though it is empty', '', [TEXTS], undefined],
+  ['a reference', 'sword', [{ kind: 'ref' }], 'sword'],
+])('a value goes along when its property becomes %s', (_, value, types, expected) => {
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { name: 'string', parts: { elements: { name: 'string' } } } } },
+      rows: { Item: { a: { name: value, parts: [{ name: value }, {}] } } },
+    },
+  })
+  const owners = [{ typeId }, { typeId, propertyPath: pathOf('parts') }]
+  const edits = owners.flatMap((owner) =>
+    types.map((type) =>
+      updatePropertyInPackage({ ...owner, propertyId: idOf('name'), update: { type }, language: 'ja' }),
+    ),
+  )
+  const pkg = afterPackageCommands(project, 'game', ...edits).getPackage(PackageId.trusted('game'))
+  const values = pkg?.authoredInstances.toArray()[0]?.values
+  expect(values?.get(idOf('name'))).toEqual(expected)
+  expect(values?.get(idOf('parts'))).toEqual([expected === undefined ? {} : { prop_name: expected }, {}])
 })
 
 test('values of properties that a file has lost are taken out of the rows', () => {

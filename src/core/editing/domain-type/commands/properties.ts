@@ -1,3 +1,4 @@
+import type { Language } from '#core/messages/language.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import {
   addProperty,
@@ -24,6 +25,7 @@ import {
   type AuthoredObjectSchema,
   type DomainPropertyType,
   DomainTypeProperty,
+  elementSchemaOf,
   type InlineElementSchema,
 } from '#core/model/domain-types/properties/property-tree.ts'
 import {
@@ -36,6 +38,7 @@ import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import {
   removePropertyFromPackage,
+  withChangedMember,
   withChangedValues,
   withoutOldValues,
 } from '#core/validation/deletion/remove-property.ts'
@@ -47,13 +50,14 @@ import {
   restoreFailureToApplicationError,
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
-import { convertedValue } from '#core/values/types/converted-value.ts'
+import { convertedCell } from '#core/values/types/converted-value.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import {
@@ -130,10 +134,13 @@ export const addPropertyInPackage =
 export const updatePropertyInPackage = ({
   propertyId,
   update,
+  language = 'en',
   ...owner
 }: PropertyOwner & {
   readonly propertyId: PropertyId
   readonly update: PropertyUpdate
+  /** In which texts are meant that had no language so far. */
+  readonly language?: Language
 }): DomainTypeCommand<PropertyId> =>
   keepingConditions((context) => {
     const edited = editProperties(context, owner, propertyId, (schema, names) => {
@@ -160,26 +167,33 @@ export const updatePropertyInPackage = ({
       })
     })
     return Result.flatMap(edited, (outcome) =>
-      update.type === undefined || owner.propertyPath !== undefined || !('edit' in outcome)
+      update.type === undefined || !('edit' in outcome)
         ? Result.success(outcome)
         : Result.map(requireEditable(outcome.edit), (pkg) => ({
             ...outcome,
-            edit: withReadableValues(context, pkg, { typeId: owner.typeId, propertyId }),
+            edit: withReadableValues(context, pkg, { ...owner, propertyId, language }),
           })),
     )
   })
 
-/** The text "5" is the number 5 once the property holds numbers. What does not read the same stays, and is told. */
+/** Takes the values along into the new type. What cannot be converted stays, and is told. */
 function withReadableValues(
   { project }: PackageCommandContext,
   pkg: EditablePackage,
-  { typeId, propertyId }: { readonly typeId: DomainTypeId; readonly propertyId: PropertyId },
+  { typeId, propertyPath, propertyId, language }: PropertyOwner & ConvertedProperty,
 ): EditablePackage {
-  const type = pkg.domainTypes.get(typeId)?.declared.get(propertyId)?.type
+  const [first = propertyId, ...further] = [...(propertyPath ?? []), propertyId]
+  const top = pkg.domainTypes.get(typeId)?.declared.get(first)?.type
+  const type = further.reduce((list, id) => list && elementSchemaOf(list)?.declared.get(id)?.type, top)
   if (type === undefined) return pkg
   const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-  return withChangedValues(pkg, rowType, propertyId, (value) => convertedValue(value, type))
+  const convert = (value: StaticValue) => convertedCell(value, type, language)
+  return withChangedValues(pkg, rowType, first, (value) =>
+    further.length === 0 ? convert(value) : withChangedMember(value, further, convert),
+  )
 }
+
+type ConvertedProperty = { readonly propertyId: PropertyId; readonly language: Language }
 
 /** Properties that the order does not name follow their former neighbour. */
 export const reorderPropertiesInPackage =

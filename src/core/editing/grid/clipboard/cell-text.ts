@@ -72,7 +72,7 @@ function meantValue(type: PropertyType, present: StaticValue): StaticValue {
 /** What a cell is edited and copied with. A value of another type than the column's is given as JSON. */
 export function gridCellText({ propertyType: type, present, language }: CellValue): string {
   if (present === undefined || present === null) return ''
-  if (type.kind === 'localizedString') return textIn(language, present)?.text ?? ''
+  if (type.kind === 'localizedString' && isStaticObject(present)) return textIn(language, present)?.text ?? ''
   if (PropertyType.isTimestampPrimitive(type) && typeof present === 'string') return readableTimestamp(present)
   return typeof present === 'string' ? present : JSON.stringify(present)
 }

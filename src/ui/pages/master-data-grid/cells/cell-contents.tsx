@@ -6,7 +6,7 @@ import { isInapplicable } from '#core/editing/grid/planning/cell-lock.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
 import { isActionLiteralValue, isUnsetActionValue } from '#core/values/types/action-literal.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -43,6 +43,7 @@ export function shownText(
   const { propertyType: type } = column
   const present = cellValueOf(row, column)
   if (present === undefined || present === null || isInapplicable(column, row)) return ''
+  if (isOfOtherForm(present, type)) return gridCellText({ propertyType: type, present, language })
   if (type.kind === 'localizedString')
     return textIn(language, present)?.text ?? Object.values(textsOf(present))[0] ?? ''
   if (typeof present === 'number') return isPlain(present) ? String(present) : numbers.format(present)
@@ -51,6 +52,10 @@ export function shownText(
   if (PropertyType.isAction(type)) return actionText(present, t)
   return gridCellText({ propertyType: type, present, language })
 }
+
+/** What has stood there since the property had another type is shown as it is stored. */
+const isOfOtherForm = (present: StaticValue, type: GridColumn['propertyType']): boolean =>
+  (type.kind === 'localizedString' && !isStaticObject(present)) || (type.kind === 'list' && !isStaticList(present))
 
 /** Most numbers need no grouping, which takes long for thousands of rows. */
 const isPlain = (value: number): boolean => Number.isInteger(value) && Math.abs(value) < 1000
