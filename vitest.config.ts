@@ -4,6 +4,12 @@ import { PATIENCE_MS } from './tests/browser/patience.ts'
 
 const PURE_TESTS = ['src/core/**/*.test.ts', 'src/codegen/**/*.test.ts']
 
+/** They open windows on the display and end whole browsers, so that they run after all others. */
+const REAL_WINDOWS = ['tests/browser/program.test.ts', 'tests/browser/desktop-shell.test.ts']
+
+/** Files at once, and tests at once in each: together some more than there are cores, since tests also wait. */
+const SIDE_BY_SIDE = Math.ceil(Math.sqrt(2 * availableParallelism()))
+
 /** Some tests start whole programs or try hundreds of projects, and the machine may be busy. */
 const PATIENT = {
   expect: { poll: { timeout: PATIENCE_MS } },
@@ -35,14 +41,29 @@ export default defineConfig({
       },
       {
         extends: true,
-        // One file after the other; the tests of a file run at once, one for each core.
+        // The files of a process share its browser and the pages that they leave behind.
         test: {
           ...PATIENT,
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
+          exclude: REAL_WINDOWS,
+          isolate: false,
+          maxWorkers: SIDE_BY_SIDE,
+          maxConcurrency: SIDE_BY_SIDE,
+          sequence: { groupOrder: 1 },
+          globalSetup: ['tests/browser/built-program.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          ...PATIENT,
+          name: 'windows',
+          include: REAL_WINDOWS,
           fileParallelism: false,
           maxConcurrency: availableParallelism(),
-          globalSetup: ['tests/browser/browser-server.ts'],
+          sequence: { groupOrder: 2 },
+          globalSetup: ['tests/browser/built-program.ts'],
         },
       },
     ],

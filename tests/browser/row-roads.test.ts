@@ -7,7 +7,7 @@ import { filesIn } from '#fixtures/project-folders.ts'
 import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
 import { cell, copyText, press, tableOf, test } from './opened-rows.ts'
-import { savedMark } from './project-tabs.ts'
+import { savedMark, seesNotice } from './project-tabs.ts'
 
 const numbered = <Row>(count: number, rowOf: (index: number) => Row) =>
   Object.fromEntries(Array.from({ length: count }, (_, index) => [`item-${index + 1}`, rowOf(index)]))
@@ -226,11 +226,10 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
       [lines.map((line) => line.join('\t')).join('\n'), html],
     )
     const notices = page.getByTestId('toast-success').filter({ hasText: 'Nothing changed' })
-    await press(page, 'Home', 'Control+v')
-    await notices.waitFor()
+    await seesNotice(notices, () => press(page, 'Home', 'Control+v'))
+    await notices.waitFor({ state: 'detached' })
     await page.getByText('Edit', { exact: true }).click()
-    await page.getByRole('menuitem', { name: 'Paste' }).click()
-    await expect.poll(() => notices.count()).toBe(2)
+    await seesNotice(notices, () => page.getByRole('menuitem', { name: 'Paste' }).click())
     expect(await tableOf(page)).toEqual(before)
   })
 

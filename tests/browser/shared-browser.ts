@@ -1,14 +1,15 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { afterAll, inject } from 'vitest'
 import { test as base } from './app-data-folder.ts'
+import { browserOfPages } from './find-browser.ts'
 import { PATIENCE_MS } from './patience.ts'
 
 let browser: Promise<Browser> | undefined
-const connect = () => {
-  browser ??= chromium.connect(inject('sharedBrowser'))
+
+/** One for each process that runs tests, and with it a clipboard. It ends with the process. */
+const launched = () => {
+  browser ??= chromium.launch(browserOfPages === null ? {} : { executablePath: browserOfPages })
   return browser
 }
-afterAll(async () => (await browser)?.close())
 
 /**
  * For pages of the browser that all tests share. Each has its own storage, and the focus as if it were alone, so that
@@ -16,32 +17,45 @@ afterAll(async () => (await browser)?.close())
  */
 export const test = base
   .extend('newContext', ({ onTestFinished }) => async (options?: BrowserContextOptions) => {
-    const context = await (await connect()).newContext(options)
+    const context = await (await launched()).newContext(options)
     context.setDefaultTimeout(PATIENCE_MS)
     onTestFinished(() => context.close())
     return context
   })
-  .extend('keptPage', ({ task, onTestFinished }) => async (options: BrowserContextOptions) => {
+  /** A page that other tests have used before, as if it were new. */
+  .extend('keptPage', ({ task, onTestFinished }) => async (options: BrowserContextOptions = {}) => {
+    const kind = JSON.stringify(options)
+    const free = freePages.get(kind) ?? []
+    freePages.set(kind, free)
     const page = free.pop() ?? (await newPage(options))
     onTestFinished(async () => {
-      if (task.result?.state === 'fail' || !(await forget(page, options))) await page.context().close()
-      else free.push(page)
+      if (task.result?.state !== 'fail' && (await forget(page, options))) free.push(page)
+      else await page.context().close()
     })
     return page
   })
 
-/** Opening a page takes several times as long as going to another address: a new one compiles all scripts anew. */
-const free: Page[] = []
+/** By their options. A new page takes several times as long as another address in an old one: it compiles all scripts. */
+const freePages = new Map<string, Page[]>()
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
-  const context = await (await connect()).newContext(options)
+  const context = await (await launched()).newContext(options)
   context.setDefaultTimeout(PATIENCE_MS)
   return await context.newPage()
 }
 
 /** Whether the next test finds the page as if it were new. */
-async function forget(page: Page, { colorScheme = null }: BrowserContextOptions): Promise<boolean> {
+async function forget(page: Page, { colorScheme = null, viewport = USUAL_SIZE }: BrowserContextOptions) {
+  if (page.isClosed()) return false
+  const session = await page.context().newCDPSession(page)
+  await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+  await session.send('Page.resetNavigationHistory')
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  await session.detach()
   await page.emulateMedia({ colorScheme })
+  if (viewport !== null) await page.setViewportSize(viewport)
   await page.mouse.move(-1, -1)
-  return await page.evaluate(() => localStorage.length + sessionStorage.length === 0)
+  return true
 }
+
+const USUAL_SIZE = { width: 1280, height: 720 }

@@ -25,12 +25,13 @@ const accepts = (name: string, script: string, args: readonly string[]): Runner 
     }),
 })
 
-const tests = (name: string, project: string): Runner => ({
+const tests = (name: string, ...projects: readonly string[]): Runner => ({
   name,
   run: async () => {
     console.log(`\n== ${name}`)
-    const file = join(reports, `${project}.json`)
-    const args = ['run', '--project', project, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
+    const file = join(reports, `${projects[0]}.json`)
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
+    const args = ['run', ...projects.flatMap((project) => ['--project', project]), ...reporters]
     const isGood = await new Promise((resolve) => {
       const script = join(binaries, 'vitest/vitest.mjs')
       const child = spawn(process.execPath, [script, ...args], { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] })
@@ -59,7 +60,7 @@ function readCount(file: string): Count {
 const isColored = process.stdout.isTTY
 const TYPES = ['--noEmit', '--pretty', `${isColored}`, '-p']
 const CORE: Runner = tests('tests of the core', 'core')
-const BROWSER: Runner = tests('browser tests', 'browser')
+const BROWSER: Runner = tests('browser tests', 'browser', 'windows')
 
 /** What stands in one line runs side by side. The tests of the core have the machine for themselves: they are the measure. */
 const RUNS: readonly (readonly Runner[])[] = [
