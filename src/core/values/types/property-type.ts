@@ -18,9 +18,11 @@ export type InlinePropertyType = { readonly kind: 'inline'; readonly targetTypeI
 export type ActionPropertyKind = 'verifyAction' | 'consumeAction' | 'acquireAction'
 export type ActionPropertyType = { readonly kind: ActionPropertyKind }
 
+/** Single values. */
+export type ScalarType = PrimitivePropertyType | EnumPropertyType | RefPropertyType
+
 /** What a property holds once, or a list of it holds per element. */
-export type ElementType =
-  PrimitivePropertyType | EnumPropertyType | RefPropertyType | InlinePropertyType | ActionPropertyType
+export type ElementType = ScalarType | InlinePropertyType | ActionPropertyType
 
 /** Elements with a schema of their own; the schema is null while none is written. */
 export type InlineElementType<Schema> = { readonly kind: 'inlineElement'; readonly schema: Schema | null }
@@ -112,6 +114,10 @@ export const PropertyType = {
   /** Whether the type can feed a transform parameter directly. */
   isOrdinary: (type: PropertyType): type is ElementType | ElementListType =>
     type.kind !== 'localizedString' && !PropertyType.isInlineElementList(type),
+
+  /** Whether it is no list, record or action, nor a text in several languages. */
+  isScalar: (type: PropertyType): type is ScalarType =>
+    type.kind === 'primitive' || type.kind === 'enum' || type.kind === 'ref',
 
   isAction: (type: PropertyType): type is ActionPropertyType => PropertyType.actionCategory(type) !== undefined,
 

@@ -28,7 +28,7 @@ import type { KvxActionParameterName, UnverifiedKvxActionName } from '#core/valu
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import type { ActionCategory } from '#core/values/types/property-type.ts'
+import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 
 /** An override with the names that the host gives to the properties it reads. */
 export type ResolvedOverrideSource =
@@ -274,8 +274,7 @@ function unsupportedDomainPropertyCause(
   if (canPassHostProperty(property, type)) return undefined
   const { name: propertyName, type: propertyType } = property
   const place = { catalogType: type.typeString, propertyName }
-  const isScalar = propertyType.kind === 'primitive' || propertyType.kind === 'enum' || propertyType.kind === 'ref'
-  if (!isScalar || CatalogTypeParser.scalarOrRefPrimitive(type) === undefined) {
+  if (!PropertyType.isScalar(propertyType) || CatalogTypeParser.scalarOrRefPrimitive(type) === undefined) {
     return { kind: 'domainPropertyShapeUnsupported', ...place, propertyKind: propertyType.kind }
   }
   return {

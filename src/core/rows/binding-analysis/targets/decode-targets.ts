@@ -7,7 +7,7 @@ import { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { SelectedTransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
 import type { TransformDecodeBinding } from '#core/model/bindings/user-data/transform-decode-binding.ts'
-import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { comparableScalarType } from '#core/rows/binding-analysis/catalog-field-type.ts'
 import { type BindingConversion, FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeScalarBinding } from '#core/rows/binding-analysis/type-grading.ts'
@@ -18,7 +18,7 @@ import type { PropertyName, TransformParameterName } from '#core/values/names/na
 import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import type { ElementType, ParameterType } from '#core/values/types/property-type.ts'
+import { type ElementType, type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 
 /** What an argument of a recognised transform gives to the element that is decoded. */
 export type DecodeArgumentSource =
@@ -74,6 +74,26 @@ export function evaluateScalarTarget(source: CatalogSchemaType, target: ElementT
   }
   const { reason } = grade
   return reason.kind === 'enumValuesMissing' ? reason : { kind: 'enumUnbounded' }
+}
+
+/** Whether an argument of a recognised transform can be written into a property of the element. */
+export type DecodedArgumentCompatibility =
+  | DecodedFieldCompatibility
+  /** The game makes the ids of elements itself. */
+  | { readonly kind: 'reservedTargetId' | 'referenceRequired' | 'notScalar' }
+
+/** `enumValues` are those to which the transform narrows the argument. */
+export function evaluateTransformArgument(
+  parameterType: ParameterType,
+  target: DomainTypeProperty,
+  enumValues?: readonly string[],
+): DecodedArgumentCompatibility {
+  const { type } = target
+  if (DomainTypeProperty.isIdProperty(target)) return { kind: 'reservedTargetId' }
+  const given = transformDecodeArgumentSource(parameterType, enumValues)
+  if (given.kind === 'structured' || !PropertyType.isScalar(type)) return { kind: 'notScalar' }
+  if (given.kind === 'value') return evaluateScalarTarget(given.type, type)
+  return type.kind === 'ref' ? { kind: 'compatible', conversion: { kind: 'keyAsRef' } } : { kind: 'referenceRequired' }
 }
 
 export type DecodeTargetFailure = 'targetNotOnType' | 'targetNotList' | 'targetNotInline' | 'noStableTargetId'
