@@ -27,12 +27,12 @@ import type { ActionPropertyKind, PropertyType } from '#core/values/types/proper
 export type DrawnRowKey = BrandedText<'DrawnRowKey'>
 
 export const DrawnRowKey = {
+  authored: (rowKey: AuthoredValueRowKey): DrawnRowKey => brandText(rowKey),
+
   of: (target: ViewerRow['sourceTarget']): DrawnRowKey =>
-    brandText(
-      target.kind === 'authored'
-        ? target.rowKey
-        : [target.packageId, target.rowKey, target.variantPackageId ?? ''].join('|'),
-    ),
+    target.kind === 'authored'
+      ? DrawnRowKey.authored(target.rowKey)
+      : brandText([target.packageId, target.rowKey, target.variantPackageId ?? ''].join('|')),
 }
 
 /** An id as it was typed; a command checks it. */
@@ -207,6 +207,9 @@ export type GridCellRefusal =
   | { readonly kind: 'lineOutsideSelection' }
   /** The titles of the pasted table name it. */
   | { readonly kind: 'unknownColumn'; readonly title: string }
+
+/** A cell that kept its value, for who is led there. */
+export type KeptCell = { readonly rowKey: DrawnRowKey; readonly propertyId: PropertyId }
 
 export type GridCommandDiagnostic =
   | { readonly kind: 'row'; readonly rowKey: AuthoredValueRowKey; readonly error: ApplicationError }

@@ -67,20 +67,25 @@ export function showLastingError(id: string, error: DisplayError, action?: Toast
 }
 
 /** Stays until the user closes it. Its action leaves it there too, so that it can lead from one place to the next. */
-export function showLastingWarning(id: string, message: Message, { label, onClick }: ToastAction): void {
-  toast.warning(shown(message), {
-    id,
-    testId: 'toast-warning',
-    duration: Number.POSITIVE_INFINITY,
-    action: {
-      label: shown(label),
-      onClick(event) {
-        event.preventDefault()
-        onClick()
-      },
-    },
-  })
+export function showLastingWarning(id: string, message: Message, action: ToastAction): void {
+  toast.warning(shown(message), { id, testId: 'toast-warning', ...leading(action) })
 }
+
+/** The same for an error. */
+export function showErrorWithPlaces(id: string, error: ShownError, action: ToastAction): void {
+  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', ...leading(action) })
+}
+
+const leading = ({ label, onClick }: ToastAction) => ({
+  duration: Number.POSITIVE_INFINITY,
+  action: {
+    label: shown(label),
+    onClick(event: MouseEvent<HTMLButtonElement>) {
+      event.preventDefault()
+      onClick()
+    },
+  },
+})
 
 /** Takes away what stands under the id, if anything does. */
 export function dismissToast(id: string): void {
@@ -88,7 +93,7 @@ export function dismissToast(id: string): void {
 }
 
 /** A function gives an error whose reasons are texts. */
-type ShownError = DisplayError | ((t: Translate, words: ErrorWording) => DisplayError)
+export type ShownError = DisplayError | ((t: Translate, words: ErrorWording) => DisplayError)
 
 /** A pasted table can have thousands of faults. */
 const MOST_DETAILS = 50

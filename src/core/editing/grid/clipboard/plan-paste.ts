@@ -1,11 +1,14 @@
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import {
+  DrawnRowKey,
   type GridCellRefusal,
   type GridColumn,
+  type GridCommandDiagnostic,
   type GridCommandPayload,
   GridInstanceId,
   type GridRename,
   GridRowOperationTarget,
+  type KeptCell,
   type SetValueChange,
 } from '#core/editing/grid/grid-payload.ts'
 import { cellLockOf } from '#core/editing/grid/planning/cell-lock.ts'
@@ -15,7 +18,7 @@ import type { Language } from '#core/messages/language.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import { DomainTypeInstanceId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { DomainTypeInstanceId, PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { cellValueOf, gridCellValuesEqual, parseGridCellValue } from './cell-text.ts'
 import { isBelowRows, type PastedTable, placePastedLines } from './paste-places.ts'
@@ -27,6 +30,8 @@ export type PlannedCells = {
 }
 
 export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
+  /** Those that the table would have changed. */
+  readonly keptCells: readonly KeptCell[]
   /** Absent when nothing changes. */
   readonly payload?: Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }>
   /** Lines that went to rows elsewhere, by their names. */
@@ -39,7 +44,7 @@ export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
 export function planGridPaste(context: ResolvedGridContext, table: PastedTable): PlannedPaste {
   const { places, movedTo } = placePastedLines(table)
   const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
-  const { changes, refusals } = planGridPasteChanges({ ...table, targetRowIndices })
+  const { changes, refusals, keptCells } = planGridPasteChanges({ ...table, targetRowIndices })
   const added = newRowsOf(table, places)
   const [first, ...others] = isBelowRows(table) ? withOwnIds(context, added.rows) : added.rows
   const newRows = first && planNewRows(context, [first, ...others])
@@ -52,10 +57,44 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
   const refusedLines = places.flatMap((place) => (place.kind === 'refused' ? [place.refusal] : []))
   return {
     refusals: [...(table.leftOut ?? []), ...refusedLines, ...refusals, ...added.refusals],
+    keptCells: [
+      ...keptCells,
+      ...(newRows?.rows ?? []).flatMap(({ rowKey }, index) =>
+        (added.kept[index] ?? []).map((propertyId) => ({ rowKey: DrawnRowKey.authored(rowKey), propertyId })),
+      ),
+    ],
     movedCount: movedTo.length,
     changedElsewhere: movedRows.filter(({ rowKey }) => changedRows.has(rowKey)).map(({ id }) => id),
     ...(!isEmpty && { payload: { ...payload, ...(newRows && { newRows }) } }),
   }
+}
+
+/** The same for what the command has refused. Rows that did not come have no cells. */
+export function keptCellsOf(
+  { changes, renames, newRows }: Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }>,
+  { keptCells }: Pick<PlannedPaste, 'keptCells'>,
+  diagnostics: readonly GridCommandDiagnostic[],
+): readonly KeptCell[] {
+  const refusedRows = new Set(diagnostics.flatMap((each) => (each.kind === 'row' ? [each.rowKey] : [])))
+  const absent = new Set(
+    newRows?.rows.flatMap(({ rowKey }) => (refusedRows.has(rowKey) ? [DrawnRowKey.authored(rowKey)] : [])),
+  )
+  return [
+    ...keptCells.filter(({ rowKey }) => !absent.has(rowKey)),
+    ...renames.flatMap(({ target: { rowKey } }) =>
+      refusedRows.has(rowKey) ? [{ rowKey: DrawnRowKey.authored(rowKey), propertyId: RESERVED_ID }] : [],
+    ),
+    ...diagnostics.flatMap((each) =>
+      each.kind === 'row'
+        ? []
+        : each.originalIndices.flatMap((index): readonly KeptCell[] => {
+            const change = changes[index]
+            if (change === undefined) return []
+            const { target, propertyId } = change
+            return [{ rowKey: DrawnRowKey.of(target.sourceTarget), propertyId: PropertyId.trusted(propertyId) }]
+          }),
+    ),
+  ]
 }
 
 type PastedLines = Pick<PastedTable, 'cells' | 'startCol' | 'rows' | 'columns' | 'language'> & {
@@ -64,9 +103,10 @@ type PastedLines = Pick<PastedTable, 'cells' | 'startCol' | 'rows' | 'columns' |
 }
 
 /** The cells of rows that are there already. */
-export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }: PastedLines): PlannedCells {
+export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }: PastedLines): PastedCells {
   const changes: SetValueChange[] = []
   const refusals: GridCellRefusal[] = []
+  const keptCells: KeptCell[] = []
   for (const [position, line] of cells.entries()) {
     const index = targetRowIndices[position]
     const row = index === undefined ? undefined : rows[index]
@@ -74,25 +114,31 @@ export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }
     const planned = planGridPasteRow(row, line, table)
     changes.push(...planned.changes)
     refusals.push(...planned.refusals)
+    keptCells.push(...planned.keptCells)
   }
-  return { changes, refusals }
+  return { changes, refusals, keptCells }
 }
+
+type PastedCells = PlannedCells & Pick<PlannedPaste, 'keptCells'>
 
 export function planGridPasteRow(
   row: ViewerRow,
   line: readonly string[],
   { startCol, columns, language }: Pick<PastedTable, 'startCol' | 'columns' | 'language'>,
-): PlannedCells {
+): PastedCells {
   const changes: SetValueChange[] = []
   const refusals: GridCellRefusal[] = []
+  const keptCells: KeptCell[] = []
   for (const [position, text] of line.entries()) {
     const column = columns[startCol + position]
     if (column === undefined) break
     const planned = planGridCell(row, column, text, language)
-    if (planned.kind === 'failure') refusals.push(planned.error)
-    else if (planned.value !== undefined) changes.push(planned.value)
+    if (planned.kind === 'failure') {
+      refusals.push(planned.error)
+      keptCells.push({ rowKey: DrawnRowKey.of(row.sourceTarget), propertyId: column.key })
+    } else if (planned.value !== undefined) changes.push(planned.value)
   }
-  return { changes, refusals }
+  return { changes, refusals, keptCells }
 }
 
 /** What a text changes in a cell, typed or pasted; nothing when the cell holds that already. */
@@ -164,25 +210,31 @@ export function planGridPasteCommand(
 function newRowsOf(
   table: PastedTable,
   places: ReturnType<typeof placePastedLines>['places'],
-): Pick<PlannedCells, 'refusals'> & { readonly rows: readonly PlannedRow[] } {
+): Pick<PlannedCells, 'refusals'> & {
+  readonly rows: readonly PlannedRow[]
+  /** By row, the cells that stay empty although the table has a text for them. */
+  readonly kept: readonly (readonly PropertyId[])[]
+} {
   const { cells, rows, startRow, displayedCount } = table
   const refusals: GridCellRefusal[] = []
   const planned: PlannedRow[] = []
+  const kept: (readonly PropertyId[])[] = []
   let above: RowAbove | undefined = rows[Math.min(startRow, displayedCount) - 1]
   for (const [position, place] of places.entries()) {
     if (place.kind === 'row') above = rows[place.index]
     if (place.kind !== 'new') continue
-    const { id, values, refusals: refused } = valuesOfLine(table, cells[position] ?? [])
-    refusals.push(...refused)
+    const { id, values, refused } = valuesOfLine(table, cells[position] ?? [])
+    refusals.push(...refused.values())
+    kept.push([...refused.keys()])
     planned.push({ values, id, above })
     // The next new row follows this one.
     above = undefined
   }
-  return { rows: planned, refusals }
+  return { rows: planned, refusals, kept }
 }
 
 function valuesOfLine({ startCol, columns, language }: PastedTable, line: readonly string[]) {
-  const refusals: GridCellRefusal[] = []
+  const refused = new Map<PropertyId, GridCellRefusal>()
   const values = new Map<PropertyId, StaticValue>()
   let id: DomainTypeInstanceId | undefined
   for (const [position, text] of line.entries()) {
@@ -195,9 +247,9 @@ function valuesOfLine({ startCol, columns, language }: PastedTable, line: readon
       lock === undefined
         ? parseGridCellValue({ value: text, propertyType, language })
         : Result.failure({ kind: 'columnReadOnly', column: name, lock })
-    if (parsed.kind === 'failure') refusals.push(parsed.error)
+    if (parsed.kind === 'failure') refused.set(key, parsed.error)
     else if (key === RESERVED_ID) id = DomainTypeInstanceId.trusted(text.trim())
     else if (parsed.value !== null) values.set(key, parsed.value)
   }
-  return { id, values, refusals }
+  return { id, values, refused }
 }

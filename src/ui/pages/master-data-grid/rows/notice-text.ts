@@ -62,11 +62,29 @@ export const removedRowsText =
     ])
   }
 
-/** A table that was pasted by the ids of its rows may have written far from where it was put. */
-export const overwrittenRowsText =
-  (ids: readonly string[]): LateText =>
-  (t) =>
-    t('pages:masterDataEditor.notice.overwritten', { rows: listedIds(t, ids) })
+/**
+ * A table that was pasted by the ids of its rows may have written far from where it was put. A row that it calls by
+ * another name than before comes beside the old one.
+ */
+export const pastedRowsText =
+  (overwritten: readonly string[], added: readonly PlacedRow[]): LateText =>
+  (t, words) =>
+    joinSentences(t, [
+      ...(overwritten.length > 0
+        ? [t('pages:masterDataEditor.notice.overwritten', { rows: listedIds(t, overwritten) })]
+        : []),
+      ...(added.length > 0 ? [addedRowsText(added)(t, words)] : []),
+    ])
+
+export const addedRowsText =
+  (added: readonly PlacedRow[]): LateText =>
+  (t) => {
+    const rows = listedIds(
+      t,
+      added.map(({ target }) => target.id),
+    )
+    return t('pages:masterDataEditor.notice.added', { count: added.length, rows })
+  }
 
 const listedIds = (t: Translate, names: readonly string[]): string =>
   NameList.formatCapped(t, {

@@ -3,15 +3,18 @@ import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import { isBelowRows, type PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
 import { planGridClearCellChanges } from '#core/editing/grid/clipboard/plan-clear.ts'
-import { planGridCell, planGridPaste } from '#core/editing/grid/clipboard/plan-paste.ts'
+import { keptCellsOf, planGridCell, planGridPaste } from '#core/editing/grid/clipboard/plan-paste.ts'
 import {
   type GridCellRefusal,
   type GridColumn,
   type GridCommandDiagnostic,
   type GridCommandPayload,
+  type GridCommandResult,
   type GridNotice,
   GridRowOperationTarget,
   type InstanceRowsChange,
+  type KeptCell,
+  type PlacedRow,
   type RenamedRow,
 } from '#core/editing/grid/grid-payload.ts'
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
@@ -43,7 +46,8 @@ import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from '
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
 import { isEmptyLine } from './empty-line.ts'
-import { noticeText, overwrittenRowsText, removedRowsText } from './notice-text.ts'
+import { addedRowsText, noticeText, pastedRowsText, removedRowsText } from './notice-text.ts'
+import { forgetKeptCells, useKeptCells } from './use-kept-cells.ts'
 
 let editCount = 0
 
@@ -74,6 +78,7 @@ export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
 
 /** All that people do to the rows of a table. What is left out is told, and why. */
 export function useRowEdits({ table, context, language, allRows, typeName, onPlace, ...taken }: RowEditsInput) {
+  const tellKeptCells = useKeptCells()
   const tellRemainingIds = useRemainingIds()
 
   const onRowKeyRename = (renamed: readonly RenamedRow[]) => {
@@ -109,12 +114,13 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
 
   const fail = (failure: RowEditFailure) => showError(displayErrorOf(failure))
 
-  /** One message for what the plan and the command have left out. */
+  /** One message for what the plan and the command have left out. Gives what was done, if anything was. */
   const runInParts = (
     code: Parameters<typeof partialEditError>[0]['code'],
     payload: GridCommandPayload | undefined,
     refusals: readonly GridCellRefusal[] = [],
-  ): boolean => {
+    cellsOf: (refused: readonly GridCommandDiagnostic[]) => readonly KeptCell[] = () => [],
+  ): GridCommandResult | undefined => {
     const outcome = payload && run(payload)
     const refused: readonly GridCommandDiagnostic[] | undefined =
       outcome?.kind !== 'failure'
@@ -124,22 +130,25 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
           : undefined
     if (refused === undefined) {
       if (outcome?.kind === 'failure') fail(outcome.error)
-      return false
+      return undefined
     }
     if (refused.length + refusals.length > 0) {
-      showError((t, words) => {
+      tellKeptCells((t, words) => {
         const plannedReasons = refusals.map((refusal) => cellRefusalText(refusal, t))
         return partialEditError({ code, diagnostics: refused, plannedReasons }, words.errorAlert)
-      })
+      }, cellsOf(refused))
     }
-    return outcome?.kind === 'success'
+    return outcome?.kind === 'success' ? outcome.value : undefined
   }
 
   const add = (payload: Extract<GridCommandPayload, { readonly type: 'ADD_ROWS' }>, propertyId?: PropertyId) => {
-    if (!runInParts(ROW_EDIT_CODES.partialInsert, payload)) return
-    const [{ rowKey }] = payload.rows
-    onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, rowKey), propertyId })
+    const done = runInParts(ROW_EDIT_CODES.partialInsert, payload)
+    if (done !== undefined) leadTo(done.created, propertyId)
+    return done
   }
+
+  const leadTo = ([first]: readonly PlacedRow[], propertyId?: PropertyId) =>
+    first && onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, first.target.rowKey), propertyId })
 
   const write = (row: ViewerRow, propertyId: PropertyId, value: StaticValue): LateText | undefined => {
     if (isEmptyLine(row) && value === null) return undefined
@@ -157,9 +166,8 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     }
   }
 
-  const insertCopies = (above: RowAbove, [first, ...others]: readonly InstanceValues[]) => {
-    if (first !== undefined) add(planCopiedRowsAfter(context, above, [first, ...others]))
-  }
+  const insertCopies = (above: RowAbove, [first, ...others]: readonly InstanceValues[]) =>
+    first && add(planCopiedRowsAfter(context, above, [first, ...others]))
 
   /** Takes a paste back that went to the copied rows themselves, and adds their copies. */
   const offerCopies = (above: RowAbove, copied: readonly InstanceValues[], hasChanged: boolean) => ({
@@ -240,25 +248,33 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
       add(planAddition(context, undefined, above?.row), member ?? (isNamed ? firstValue?.key : id?.key))
     },
 
-    insertCopies,
+    insertCopies(above: RowAbove, copied: readonly InstanceValues[]) {
+      insertCopies(above, copied)
+    },
 
     /** `copied` are the rows of this type from which the table was made, if it was. */
     paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>, copied: readonly InstanceValues[]) {
       const last = allRows.at(-1)?.row
       const isBelow = isBelowRows(pasted)
-      if (isBelow && copied.length > 0 && last !== undefined) return insertCopies(last, copied)
+      forgetKeptCells()
+      if (isBelow && copied.length > 0 && last !== undefined) {
+        const { created = [] } = insertCopies(last, copied) ?? {}
+        if (created.length > 0) showSuccess(addedRowsText(created), offerOf('undo'))
+        return
+      }
       const keyMembers = context.view.compositeKey ?? []
       const planned = planGridPaste(context, { ...pasted, language, keyMembers })
       const { payload, refusals, movedCount, changedElsewhere } = planned
-      const isDone = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals)
-      const [added] = payload?.newRows?.rows ?? []
-      if (isDone && isBelow && added !== undefined)
-        onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, added.rowKey) })
+      const done = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals, (refused) =>
+        payload === undefined ? planned.keptCells : keptCellsOf(payload, planned, refused),
+      )
+      const { created = [] } = done ?? {}
+      if (isBelow) leadTo(created)
       const above = isBelow ? undefined : pasted.rows[pasted.startRow]
       const canInsert = copied.length > 0 && context.isEditable && !context.isSingleEntryFull
-      const copies = canInsert && above !== undefined ? offerCopies(above, copied, isDone) : undefined
-      if (isDone && changedElsewhere.length > 0) {
-        showSuccess(overwrittenRowsText(changedElsewhere), copies ?? offerOf('undo'))
+      const copies = canInsert && above !== undefined ? offerCopies(above, copied, done !== undefined) : undefined
+      if (done !== undefined && changedElsewhere.length + created.length > 0) {
+        showSuccess(pastedRowsText(changedElsewhere, created), copies ?? offerOf('undo'))
       } else if (payload === undefined && refusals.length === 0 && movedCount + copied.length > 0) {
         showSuccess((t) => t('pages:masterDataEditor.notice.nothingPasted'), copies)
       }
