@@ -14,8 +14,8 @@ import { actionKinds, wordPrimitiveValue } from './values.ts'
 type Incompatibility = BindingIncompatibility | UnwrittenReason | { readonly kind: 'ownedInlineElementUnsupported' }
 
 const INCOMPATIBILITIES: WordingTable<'findings:incompatibility', Incompatibility, 'kind'> = {
-  kindMismatch: ['chooseOtherProperty'],
-  primitiveMismatch: ['chooseOtherProperty'],
+  kindMismatch: ['chooseOrChangeType'],
+  primitiveMismatch: ['chooseOrChangeType'],
   enumValuesMissing: ['addChoices', ({ values }) => ({ values })],
   innerModelRequiresNestedBindings: ['fillFields'],
   modelArrayRequiresDecodeBinding: ['fillFields'],

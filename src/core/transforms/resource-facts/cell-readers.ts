@@ -23,7 +23,9 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import { propertyReadersOf } from './property-readers.ts'
+import { refusedPropertiesOf, refusedPropertyKey } from './refused-properties.ts'
 import { mayMeanTarget, rowSourceUsageTarget } from './usage-targets.ts'
 
 /** The rows of one type that a package writes, or changes in those of others. */
@@ -38,12 +40,18 @@ export type CellReader = {
   readonly readBy: ReadBy
   /** Expressions alone need the value. They pass over rows that have none. */
   readonly isOnlyCalculated: boolean
+  /** The type of the property is at fault, and no value can mend that: it lacks its choices, or fits no field. */
+  readonly hasFaultyType: boolean
 }
 
 /** A cell, or a place inside it. */
 export type ReadCell = CellAnchor & Pick<InstanceCellError, 'element'>
 
-const readBy = (reader: ReadBy): CellReader => ({ readBy: reader, isOnlyCalculated: false })
+const readBy = (reader: ReadBy): CellReader => ({
+  readBy: reader,
+  isOnlyCalculated: false,
+  hasFaultyType: false,
+})
 
 const UNREAD = readBy('none')
 
@@ -64,7 +72,10 @@ export function cellReaderOf(rows: WrittenRows): (cell: ReadCell) => CellReader 
     const place = placeOf(cell, resolved, isInKey ? undefined : sentRowOf({ project, pkg, type }, cell))
     if (place === undefined) return UNREAD
     const placeText = [...place.lists, place.propertyId].join('/')
-    return cachedCompute(readers, placeText, () => readerAt({ project, catalog, pkg, type }, place))
+    return cachedCompute(readers, placeText, () => {
+      const reader = readerAt({ project, catalog, pkg, type }, place)
+      return hasFaultyType({ project, catalog, pkg, type }, place) ? { ...reader, hasFaultyType: true } : reader
+    })
   }
 }
 
@@ -160,7 +171,9 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
         needsOf(id) !== undefined,
     ),
   )
-  if (needs !== undefined || isDeciding) return { readBy: 'deploySendsAsAuthored', isOnlyCalculated: !isDeciding }
+  if (needs !== undefined || isDeciding) {
+    return { ...readBy('deploySendsAsAuthored'), isOnlyCalculated: !isDeciding }
+  }
   const mayBeRead = readers
     .openReadsOf(propertyId)
     .some(({ packageId, mountPath }) =>
@@ -171,6 +184,17 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
       ),
     )
   return mayBeRead ? readBy('unchecked') : UNREAD
+}
+
+function hasFaultyType({ project, catalog, type }: WrittenRows, place: ReadPlace): boolean {
+  const { propertyId, siblings, bindingHint } = place
+  const property = siblings.byId.get(propertyId)
+  if (property === undefined) return false
+  if (PropertyType.getIncompleteKind(property.type) === 'enum') return true
+  return (
+    bindingHint !== 'assetDelivery' &&
+    refusedPropertiesOf(project, catalog).has(refusedPropertyKey(rowSourceOf(type, place), propertyId))
+  )
 }
 
 /** As each declaration of the type has them. */

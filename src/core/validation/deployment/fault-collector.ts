@@ -6,6 +6,7 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { findingKey } from '#core/validation/identities/finding-key.ts'
+import { followsFromType } from '#core/validation/instances/cell-grades.ts'
 import type { CellFault } from '#core/validation/instances/row-checks.ts'
 import type { Fault, Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
@@ -14,6 +15,7 @@ import { CellFindings } from './cell-findings.ts'
 import { cellFaults, type DeployFault, type DeployFaultSource } from './deploy-fault.ts'
 import type { FaultPlaces } from './fault-places.ts'
 import { fieldFindingsAt } from './field-findings.ts'
+import { typeFaultsBehind } from './type-faults.ts'
 
 /** Tells each fault once, and in the words of the findings where these have it. */
 export class FaultCollector {
@@ -90,13 +92,23 @@ export class FaultCollector {
   /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */
   explain(row: RowPlace, tier: ValidationTier, isToldBy?: FaultPlaces['isToldBy']): boolean {
     if (row.inside.path.length === 0 && isToldBy === undefined) return false
+    const isOfType = this.#explainByType(row, tier)
     const found = this.#findings.explaining(row, (error) =>
       isToldBy === undefined ? tier !== 'error' || error.tier === 'error' : isToldBy(error.cause),
     )
     for (const finding of found) {
       if (!this.#told.has(finding.source)) this.#tellCells(this.#findings.sharing(finding), tier)
     }
-    return found.length > 0
+    return isOfType || found.length > 0
+  }
+
+  /** Where the type of a property is at fault, other values would not help. */
+  #explainByType(row: RowPlace, tier: ValidationTier): boolean {
+    const causes = this.#findings
+      .explaining(row, followsFromType)
+      .flatMap(({ source }) => typeFaultsBehind(source, this.built))
+    for (const finding of causes) this.tellFinding(finding, tier)
+    return causes.length > 0
   }
 
   #tellCells(findings: readonly CellFault[], tier: ValidationTier): void {

@@ -23,6 +23,8 @@ import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 type Weight =
   /** An error, unless nothing reads the cell. */
   | 'reader'
+  /** The same, but told at the property or at the field when the type of the property is at fault. */
+  | 'type'
   /** The cause itself, with who reads the reference or the id. */
   | 'cause'
   /** An error as soon as anybody reads the ids. */
@@ -34,11 +36,11 @@ type Weight =
 
 const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   required: 'reader',
-  valueTypeMismatch: 'reader',
-  enumValueNotAllowed: 'reader',
-  notActionLiteral: 'reader',
-  notAList: 'reader',
-  localizedTextInvalid: 'reader',
+  valueTypeMismatch: 'type',
+  enumValueNotAllowed: 'type',
+  notActionLiteral: 'type',
+  notAList: 'type',
+  localizedTextInvalid: 'type',
   storedActionInvalid: 'reader',
   assetValueUnwritable: 'reader',
   inlineTypeUnresolved: 'elsewhere',
@@ -84,7 +86,8 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
 }
 
 function tierOf(cause: InstanceCellCause, { ofCell }: Readers): ValidationTier {
-  switch (weightOf(cause)) {
+  const weight = weightOf(cause)
+  switch (weight) {
     case 'elsewhere':
       return 'notice'
     case 'warning':
@@ -93,8 +96,10 @@ function tierOf(cause: InstanceCellCause, { ofCell }: Readers): ValidationTier {
       return readByOf(cause) === 'none' ? 'notice' : 'error'
     case 'cause':
       return instanceValidationTierOf(cause)
+    case 'type':
     case 'reader': {
-      const { readBy, isOnlyCalculated } = ofCell()
+      const { readBy, isOnlyCalculated, hasFaultyType } = ofCell()
+      if (weight === 'type' && hasFaultyType) return 'notice'
       const isPassedOver =
         readBy === 'none' ||
         (cause.kind === 'required' && isOnlyCalculated) ||
@@ -118,7 +123,12 @@ const weightOf = (cause: InstanceCellCause): Weight =>
     : WEIGHTS[cause.kind]
 
 /** Whether the finding only follows from one that stands elsewhere. Its cell shows it, lists do not repeat it. */
-export const isToldElsewhere = ({ cause }: InstanceCellError): boolean => weightOf(cause) === 'elsewhere'
+export const isToldElsewhere = ({ cause, tier }: GradedCellError): boolean =>
+  weightOf(cause) === 'elsewhere' || followsFromType({ cause, tier })
+
+/** Whether another value does not help, because the type of the property is at fault. */
+export const followsFromType = ({ cause, tier }: Pick<GradedCellError, 'cause' | 'tier'>): boolean =>
+  weightOf(cause) === 'type' && tier === 'notice'
 
 /** The readers of one cell, and of the row that holds it. */
 type Readers = { readonly ofCell: () => CellReader; readonly isRowSent: () => boolean }

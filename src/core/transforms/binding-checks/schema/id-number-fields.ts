@@ -1,12 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { CatalogSchemaProperty } from '#core/catalog/schema/schema-path.ts'
-import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import { modelRowSchema } from './model-binding-validation.ts'
+import { boundFieldOf } from './binding-fields.ts'
 
 /** The field that a binding fills with the id of a row, if it is one of whole numbers. */
 export function idNumberFieldOf(
@@ -16,19 +14,7 @@ export function idNumberFieldOf(
 ): IdNumberField | undefined {
   if (binding.kind !== 'domainProperty' || BindingSource.getPropertyId(binding.source) !== RESERVED_ID) return undefined
   const { parameterName: fieldPath } = binding
-  const type = CatalogSchemaProperty.resolvePathString(fieldsOf(holder, catalog), fieldPath)?.type
+  const type = boundFieldOf(fieldPath, holder, catalog)?.type
   if (type?.kind !== 'primitive' || !PrimitiveType.isInteger(type.primitiveType)) return undefined
   return { type: type.primitiveType, fieldPath, holder }
-}
-
-const UNKNOWN: readonly CatalogSchemaSlot[] = []
-
-function fieldsOf(holder: IdNumberField['holder'], catalog: Catalog): readonly CatalogSchemaSlot[] {
-  if (!('actionName' in holder)) {
-    const schema = modelRowSchema(catalog, holder)
-    return schema.kind === 'success' ? schema.value.properties : UNKNOWN
-  }
-  const entry = catalog.getTransactionActionEntry(holder.actionName)
-  const slots = entry && catalog.resolveActionParameters(entry.action, entry.service.serviceName)
-  return slots?.kind === 'success' ? slots.value : UNKNOWN
 }
