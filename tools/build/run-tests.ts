@@ -57,7 +57,7 @@ function readCount(file: string): Count {
   }
 }
 
-const isColored = process.stdout.isTTY
+const isColored = process.stdout.isTTY === true
 const TYPES = ['--noEmit', '--pretty', `${isColored}`, '-p']
 const CORE: Runner = tests('tests of the core', 'core')
 const BROWSER: Runner = tests('browser tests', 'browser', 'windows')
