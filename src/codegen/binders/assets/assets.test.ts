@@ -38,7 +38,7 @@ test('a record that cannot stand in place of a value is refused where it should'
     },
   }
   const { storage } = refusalsOf({ game: { types } })
-  expect(storage.map(({ property, failure }) => [property.name, failure.refusal.kind])).toEqual([
+  expect(storage.map(({ property, refusal }) => [property.name, refusal.reason.kind])).toEqual([
     ['box', 'selfContaining'],
     ['coin', 'keyedType'],
     ['price', 'memberKindUnsupported'],

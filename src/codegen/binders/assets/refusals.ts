@@ -5,8 +5,8 @@ import { ancestorsOf } from '#codegen/binders/identity/element-ancestors.ts'
 import { draftPackageBinders } from '#codegen/binders/plan/draft-package.ts'
 import { toPascalCase } from '#codegen/csharp-text/identifiers.ts'
 import { storedName } from '#codegen/templates/overlay/overlay.ts'
-import type { InlineValueFailure } from '#core/model/canonical-types/inline-value-shape.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { classifyInlineAssetStorageRefusal, type InlineAssetStorageRefusal } from '#core/rows/checks/asset-storage.ts'
 import {
   type AssetMember,
   type AssetMemberConflict,
@@ -28,7 +28,7 @@ export type AssetRefusals = {
   readonly storage: readonly {
     readonly type: TypeToPlan
     readonly property: DomainTypeProperty
-    readonly failure: InlineValueFailure
+    readonly refusal: InlineAssetStorageRefusal
   }[]
 }
 
@@ -42,17 +42,13 @@ export function packageAssetRefusals(planning: Planning, packageId: PackageId): 
     storage: types.flatMap((type) =>
       type.properties.ordered.flatMap((property) => {
         const stored = property.bindingHint === 'assetDelivery' ? fieldStorageOf(type, property) : undefined
-        return stored?.kind === 'failure' && stored.error.kind === 'shapeRefused' && isOwnFault(stored.error.failure)
-          ? [{ type, property, failure: stored.error.failure }]
-          : []
+        if (stored?.kind !== 'failure' || stored.error.kind !== 'shapeRefused') return []
+        const refusal = classifyInlineAssetStorageRefusal(stored.error.failure)
+        return refusal === undefined ? [] : [{ type, property, refusal }]
       }),
     ),
   }
 }
-
-/** What is wrong with the type of the record itself is told there. */
-const isOwnFault = ({ refusal: { kind } }: InlineValueFailure): boolean =>
-  kind === 'keyedType' || kind === 'selfContaining' || kind === 'memberKindUnsupported'
 
 type Member = AssetMember<AssetMemberOrigin>
 

@@ -36,7 +36,7 @@ const ASSET_REASONS: WordingTable<'findings:assetValue', AssetStorageReason, 'ki
   ],
 }
 
-const wordAssetValue = wordedBy('findings:assetValue', ASSET_REASONS, ({ kind }: AssetStorageReason) => kind)
+export const wordAssetValue = wordedBy('findings:assetValue', ASSET_REASONS, ({ kind }: AssetStorageReason) => kind)
 
 const SECOND_EXTENSION: WordingTable<'findings:typeIssue', DuplicateCanonicalOverlay, 'kind'> = {
   duplicateCanonicalOverlay: [

@@ -1,4 +1,5 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import type { WordingRow } from '#core/messages/findings/wording-table.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import { carried, memberOf, namesIn, type RefusalTable } from './refusals.ts'
 
@@ -12,6 +13,12 @@ const sourcePackage = (error: TypedValidationError, names: FindingNames): string
   names.package({ packageId: String(memberOf(error, 'sourcePackageId')) })
 
 const BROKEN_DECLARATION = carried('packageName', { type: 'domainTypeName' })
+
+/** Packages declare one type in ways that do not go together. */
+export const CONTRADICTION: WordingRow<TypedValidationError> = [
+  (error) => (editableOf(error).length > 0 ? 'agree' : 'useOtherVersions'),
+  (error) => ({ ...carried('domainTypeName', 'packageNames')(error), editable: editableOf(error) }),
+]
 
 /** What keeps a package from being sent. */
 export const DEPLOY_REFUSALS: RefusalTable<'deployTemplate' | 'fkFanout' | 'hostMapping' | 'masterDataBuild'> = {
@@ -43,10 +50,7 @@ export const DEPLOY_REFUSALS: RefusalTable<'deployTemplate' | 'fkFanout' | 'host
     'restoreSource',
     (error, names) => ({ ...carried('domainTypeName')(error), package: sourcePackage(error, names) }),
   ],
-  'hostMapping.typeCompositionDisabled': [
-    (error) => (editableOf(error).length > 0 ? 'agree' : 'useOtherVersions'),
-    (error) => ({ ...carried('domainTypeName', 'packageNames')(error), editable: editableOf(error) }),
-  ],
+  'hostMapping.typeCompositionDisabled': CONTRADICTION,
   'hostMapping.viewUnreadable': ['correctType', BROKEN_DECLARATION],
   'hostMapping.writerValueUnreadable': ['correctType', BROKEN_DECLARATION],
 

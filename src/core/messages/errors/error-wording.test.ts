@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { RefusalFacts } from '#codegen/emit/run/refusals.ts'
 import { BACKEND_FAILURE_CODES, DeployUiErrorCode } from '#core/contract/backend.ts'
 import { LANGUAGES } from '#core/messages/language.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -49,10 +50,51 @@ const CARRIED = {
   zuqKeyName: 'questName',
 }
 
+/** What each refusal of the generator names. */
+const GENERATION: RefusalFacts = {
+  'codegen.invalidNamespacePrefix': { namespacePrefix: '1Game' },
+  'codegen.dependencyClosureIncomplete': { dependencyId: 'quests' },
+  'codegen.reservedName': { word: 'System' },
+  'codegen.fileCollision': { fileName: 'Quest.cs' },
+  'codegen.unityOutputPathConflict': { fileName: 'Quest.cs' },
+  'codegen.typeCompositionDisabled': {
+    domainTypeName: 'Quest',
+    packageNames: ['season', 'quests'],
+    readOnlyPackages: ['season'],
+  },
+  'codegen.compositeKeyMemberUnresolvable': { typeName: 'Quest' },
+  'codegen.delegatedActionBlocked': { typeName: 'Quest', methodNames: ['Take'] },
+  'codegen.listNotRestorable': { typeName: 'Quest', fieldNames: ['reward'] },
+  'codegen.parentScopeUnavailable': {
+    typeName: 'Quest',
+    cause: 'parentHasNoList',
+    resourceKey: 'masterData:md_Quests',
+    packageId: 'quests',
+  },
+  'codegen.rowCompositionConflict': { typeName: 'Quest' },
+  'codegen.rowCompositionUnresolved': { typeName: 'Quest' },
+  'codegen.assetDeliveryInlineUnsupported': {
+    typeName: 'Quest',
+    propertyPath: ['reward'],
+    reason: { kind: 'keyedType' },
+  },
+  'codegen.assetDeliveryInlineValueUnreadable': { typeName: 'Quest', packageId: 'season' },
+  'codegen.assetDeliveryValueInvalid': { typeName: 'Quest', propertyName: 'reward', rowIds: ['1-9'] },
+  'codegen.assetFileNameConflict': { typeName: 'Quest', fileName: 'a-b', rowIds: ['a b', 'a-b'] },
+  'codegen.codeTemplateRenderFailed': { fileName: 'Quests.cs', message: 'unexpected token', line: 3 },
+  'codegen.csharpSyntaxUnreadable': { fileName: 'Quests.cs' },
+  'codegen.uiComponent.brokenReference': { className: 'QuestPanel' },
+  'codegen.uiComponent.unwrittenRead': { typeName: 'Quest', propertyName: 'reward' },
+}
+
+const carriedBy = (code: string) => ({ ...CARRIED, ...(isGenerationCode(code) && GENERATION[code]) })
+
+const isGenerationCode = (code: string): code is keyof RefusalFacts => Object.hasOwn(GENERATION, code)
+
 test.each(LANGUAGES)('every refused edit says why, and what to do (%s)', async (language) => {
   const { errorParts } = errorWordingIn({ translations: await strictTranslator(language) })
   for (const code of REFUSAL_CODES) {
-    const { headline } = errorParts(typedValidationError({ code, context: CARRIED }))
+    const { headline } = errorParts(typedValidationError({ code, context: carriedBy(code) }))
     expect(headline).toMatch(/[^.。]([.。] ?)[^.。]+[.。]$/)
     expect(headline).not.toMatch(/""|「」|: [.。]|\{\{|\$t\(/)
   }

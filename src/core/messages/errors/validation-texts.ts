@@ -2,6 +2,7 @@ import { TYPE_FAULTS, wordTypeFault } from '#core/messages/domain-type/type-faul
 import { KEY_MEMBERS, wordKeyMember } from '#core/messages/domain-type/type-issues.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, isWordedIn, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { GENERATION_REFUSALS } from '#core/messages/generation/refusals.ts'
 import type { ContentCode } from '#core/messages/packages/content-refusal.ts'
 import type { InstallCode } from '#core/messages/packages/install-refusal.ts'
 import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
@@ -29,6 +30,7 @@ type RefusalCode = Exclude<ValidationCode, CompositeKeyIssue['code'] | TypeFault
 const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>, 'code'> = {
   ...DEPLOY_REFUSALS,
   ...EDIT_REFUSALS,
+  ...GENERATION_REFUSALS,
   ...ROW_REFUSALS,
   ...TYPE_REFUSALS,
   ...USER_DATA_REFUSALS,

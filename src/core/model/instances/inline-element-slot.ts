@@ -36,6 +36,15 @@ export type InlineElementSchemaPathFailure = {
   readonly propertyId: PropertyId
 }
 
+/** Each list before those inside its elements. */
+export const inlineElementPathsOf = (properties: Iterable<DomainTypeProperty>): readonly InlineElementPath[] =>
+  Array.from(properties).flatMap(({ id, type }): readonly InlineElementPath[] => {
+    const schema = elementSchemaOf(type)
+    if (schema === undefined) return []
+    const nested = inlineElementPathsOf(InlineElementSchema.effectiveProperties(schema).ordered)
+    return [[id], ...nested.map((path): InlineElementPath => [id, ...path])]
+  })
+
 type SchemaPath = {
   readonly hostProperties: ReadonlyMap<PropertyId, DomainTypeProperty>
   readonly declaringHostOf: (propertyId: PropertyId) => PackageTypeKey

@@ -18,6 +18,7 @@ import { isStaticObject, type StaticValue } from '#core/values/json/static-value
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
+import { classifyInlineAssetStorageRefusal, type InlineAssetStorageRefusal } from './asset-storage.ts'
 import type { InstanceCellCause, NamedProperty } from './cell-causes.ts'
 import { storedValueIssueCause } from './cell-rules.ts'
 import { type ProjectCompositionFailure, projectRowIdentityDisabledFailure } from './composition-failure.ts'
@@ -29,8 +30,8 @@ export type AssetInlineProperty = { readonly property: DomainTypeProperty } & (
   /** The packages of the project do not make up the type. */
   | { readonly kind: 'compositionDisabled'; readonly failure: ProjectCompositionFailure }
   | { readonly kind: 'typeUnresolved' }
-  /** What keeps assets from holding such records is told at the type. */
-  | { readonly kind: 'unrepresentable' }
+  /** What keeps assets from holding such records is told at the type, unless other types are at fault. */
+  | { readonly kind: 'unrepresentable'; readonly refusal: InlineAssetStorageRefusal | undefined }
 )
 
 type DeclarationOf = (property: DomainTypeProperty) => PackageTypeKey
@@ -55,7 +56,8 @@ export function collectAssetInlineProperties(
       if (failure !== undefined) return [{ kind: refusal.kind, property, failure }]
     }
     const isMissing = refusal.kind === 'targetTypeMissing' || refusal.kind === 'targetTypeUnavailable'
-    return [{ kind: isMissing && memberPath.length === 0 ? 'typeUnresolved' : 'unrepresentable', property }]
+    if (isMissing && memberPath.length === 0) return [{ kind: 'typeUnresolved', property }]
+    return [{ kind: 'unrepresentable', property, refusal: classifyInlineAssetStorageRefusal(shape.error) }]
   })
 }
 

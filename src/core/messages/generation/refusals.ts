@@ -1,0 +1,79 @@
+import type { RefusalFacts } from '#codegen/emit/run/refusals.ts'
+import { wordAssetValue } from '#core/messages/domain-type/type-issues.ts'
+import { CONTRADICTION } from '#core/messages/errors/deploy-refusals.ts'
+import { carried, memberOf, type RefusalTable } from '#core/messages/errors/refusals.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+
+type StorageReason = RefusalFacts['codegen.assetDeliveryInlineUnsupported']['reason']
+
+const isStorageReason = (reason: unknown): reason is StorageReason =>
+  typeof reason === 'object' && reason !== null && 'kind' in reason
+
+const TYPE = { type: 'typeName' }
+const FILE = { file: 'fileName' }
+
+const inLine = (error: TypedValidationError) => {
+  const line = memberOf(error, 'line')
+  return typeof line === 'number' ? { context: 'line', line } : {}
+}
+
+const packageOf = (error: TypedValidationError, names: FindingNames): string =>
+  names.package({ packageId: String(memberOf(error, 'packageId')) })
+
+/** Why no C# is generated. */
+export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
+  'codegen.invalidNamespacePrefix': [
+    (error) => (memberOf(error, 'word') === undefined ? 'enterNamespace' : 'enterOtherName'),
+    (error) =>
+      memberOf(error, 'word') === undefined
+        ? carried({ namespace: 'namespacePrefix' })(error)
+        : { context: 'word', ...carried('word')(error) },
+  ],
+  'codegen.dependencyClosureIncomplete': [
+    'addPackageOrDeleteDependency',
+    (error, names) => ({ package: names.package({ packageId: String(memberOf(error, 'dependencyId')) }) }),
+  ],
+  'codegen.reservedName': ['enterOtherName', carried('word')],
+  'codegen.fileCollision': ['renameOne', carried(FILE)],
+  'codegen.unityOutputPathConflict': ['enterOtherName', carried(FILE)],
+
+  'codegen.typeCompositionDisabled': CONTRADICTION,
+  'codegen.compositeKeyMemberUnresolvable': ['correctKey', carried(TYPE)],
+  'codegen.delegatedActionBlocked': ['correctType', carried(TYPE, { actions: 'methodNames' })],
+  'codegen.listNotRestorable': ['fillOtherwise', carried(TYPE, { fields: 'fieldNames' })],
+  'codegen.parentScopeUnavailable': [
+    'chooseOtherParent',
+    (error, names) => ({
+      ...carried(TYPE)(error),
+      context: String(memberOf(error, 'cause')),
+      resource: names.resourceRef(
+        String(memberOf(error, 'resourceKey')),
+        PackageId.trusted(String(memberOf(error, 'packageId'))),
+      ),
+    }),
+  ],
+
+  'codegen.rowCompositionConflict': ['keepOneVersion', carried({ domainTypeName: 'typeName' })],
+  'codegen.rowCompositionUnresolved': ['checkDependencies', carried({ domainTypeName: 'typeName' })],
+  'codegen.assetDeliveryInlineUnsupported': (error, names) => {
+    const reason = memberOf(error, 'reason')
+    return isStorageReason(reason) ? wordAssetValue(reason, names) : { fact: error.code }
+  },
+  'codegen.assetDeliveryInlineValueUnreadable': [
+    'correctType',
+    (error, names) => ({ ...carried(TYPE)(error), package: packageOf(error, names) }),
+  ],
+  'codegen.assetDeliveryValueInvalid': ['enterOtherValue', carried(TYPE, { property: 'propertyName', rows: 'rowIds' })],
+  'codegen.assetFileNameConflict': ['renameOne', carried(FILE, { rows: 'rowIds' })],
+
+  'codegen.codeTemplateRenderFailed': [
+    'correctTemplate',
+    (error) => ({ ...carried(FILE, 'message')(error), ...inLine(error) }),
+  ],
+  'codegen.csharpSyntaxUnreadable': ['correctTemplate', (error) => ({ ...carried(FILE)(error), ...inLine(error) })],
+
+  'codegen.uiComponent.brokenReference': ['correctComponent', carried({ component: 'className' })],
+  'codegen.uiComponent.unwrittenRead': ['fillOrRemoveItem', carried(TYPE, { property: 'propertyName' })],
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { collectAssetFileNameRefusals } from './asset-file-names.ts'
+
+const LABEL = { label: { type: 'string', bindingHint: 'assetDelivery' } }
+const SIDE = { type: 'string', requirement: { kind: 'always' }, bindingHint: 'masterData' }
+
+test('rows whose ids differ only in letter case or in signs would share an asset, also from several packages', () => {
+  const project = buildProject({
+    base: {
+      types: { Item: { properties: LABEL }, Plain: {} },
+      rows: { Item: { 'big-fish': {} }, Plain: { A: {}, a: {} } },
+    },
+    event: {
+      on: ['base'],
+      overlays: { Item: { of: 'base.Item' } },
+      rows: { Item: { 'Big.Fish': {}, carp: {} } },
+    },
+  })
+  expect(collectAssetFileNameRefusals(project, smallCatalog)).toMatchObject([
+    {
+      typeName: 'Item',
+      propertyNames: [],
+      groups: [
+        {
+          fileName: 'big-fish',
+          rows: [
+            { rowId: 'big-fish', authorPackageId: 'base' },
+            { rowId: 'Big.Fish', authorPackageId: 'event' },
+          ],
+        },
+      ],
+    },
+  ])
+})
+
+test('elements of a list would share an asset, and name the way to their list', () => {
+  const parts = { elements: { side: SIDE, ...LABEL }, key: ['side'] }
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { parts } } },
+      rows: { Item: { sword: { parts: [{ side: 'left' }, { side: 'LEFT' }, { side: 'right' }] } } },
+    },
+  })
+  expect(collectAssetFileNameRefusals(project, smallCatalog)).toMatchObject([
+    {
+      typeName: 'Item',
+      propertyNames: ['parts'],
+      groups: [{ rows: [{ rowId: 'sword.left' }, { rowId: 'sword.LEFT' }] }],
+    },
+  ])
+})

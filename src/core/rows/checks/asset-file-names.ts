@@ -1,0 +1,86 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { getProjectCanonicalContext } from '#core/model/canonical-types/canonical-context.ts'
+import type { ModelEmission } from '#core/model/canonical-types/canonical-type-registry.ts'
+import { type DomainTypeProperty, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
+import { enumerateInlineElementRows } from '#core/model/instances/inline-element-rows.ts'
+import { inlineElementPathsOf, resolveInlineElementSlot } from '#core/model/instances/inline-element-slot.ts'
+import { toSafeFileName } from '#core/model/persistence/persistence-naming.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { sentDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+
+/** Rows or elements whose assets would be written into one file. */
+export type AssetFileNameGroup = {
+  readonly fileName: string
+  readonly rows: readonly { readonly rowId: string; readonly authorPackageId: PackageId }[]
+}
+
+export type AssetFileNameRefusal = {
+  /** The declaration that decides what the class of the assets looks like. */
+  readonly type: PackageTypeKey
+  readonly typeName: string
+  /** Down to the list whose elements are written; empty for the rows themselves. */
+  readonly propertyIds: readonly PropertyId[]
+  readonly propertyNames: readonly PropertyName[]
+  readonly groups: readonly AssetFileNameGroup[]
+}
+
+/** Ids that differ only in letter case, or in signs that no file name holds, give one name. */
+export const assetFileNameOf = (rowId: string): string => toSafeFileName(rowId)
+
+/** In the order of packages and types. Rows that nobody sends get no asset and conflict with nothing. */
+export function collectAssetFileNameRefusals(project: Project, catalog: Catalog): readonly AssetFileNameRefusal[] {
+  const { index, registry } = getProjectCanonicalContext(project, catalog)
+  return index.entries.flatMap(({ pkg, snapshots }) =>
+    registry.selectModelEmissions(pkg, snapshots.values()).flatMap((emission) => refusalsOfType(project, emission)),
+  )
+}
+
+function refusalsOfType(
+  project: Project,
+  { snapshot, emitTypeName: typeName }: ModelEmission,
+): readonly AssetFileNameRefusal[] {
+  const { canonicalType, resolved } = snapshot
+  const { ordered } = resolved.effectiveProperties
+  const slots = inlineElementPathsOf(ordered).flatMap((path) => {
+    const slot = resolveInlineElementSlot(resolved, canonicalType ?? resolved.host, path)
+    const hasAssets =
+      slot.kind === 'success' &&
+      InlineElementSchema.effectiveProperties(slot.value.schema).ordered.some(isWrittenToAsset)
+    return hasAssets ? [slot.value] : []
+  })
+  const ofRows = ordered.some(isWrittenToAsset)
+  if (canonicalType === undefined || (!ofRows && slots.length === 0)) return []
+  const owner = requirePackage(project, resolved.packageId)
+  const selection = sentDeployRows(owner, { ...canonicalType, typeName: resolved.name })
+  if (selection.kind !== 'selected') return []
+  const { locatedRows } = selection
+  const rowIds = ofRows ? locatedRows.map(({ row, authorPackageId }) => ({ rowId: row.id, authorPackageId })) : []
+  const refusals = [
+    { type: resolved.host, typeName, propertyIds: [], propertyNames: [], groups: groupsOf(rowIds) },
+    ...slots.map((slot) => ({
+      type: resolved.host,
+      typeName,
+      propertyIds: slot.propertyPath,
+      propertyNames: slot.steps.map(({ propertyName }) => propertyName),
+      groups: groupsOf(
+        locatedRows.flatMap(({ row, authorPackageId }) =>
+          enumerateInlineElementRows(row.record, slot).rows.map(({ id }) => ({ rowId: id, authorPackageId })),
+        ),
+      ),
+    })),
+  ]
+  return refusals.filter(({ groups }) => groups.length > 0)
+}
+
+/** Assets hold no lists and no actions. */
+const isWrittenToAsset = ({ bindingHint, type: { kind } }: DomainTypeProperty): boolean =>
+  bindingHint === 'assetDelivery' && kind !== 'list' && !kind.endsWith('Action')
+
+const groupsOf = (rows: AssetFileNameGroup['rows']): readonly AssetFileNameGroup[] =>
+  Array.from(Map.groupBy(rows, ({ rowId }) => assetFileNameOf(rowId)))
+    .filter(([, sharing]) => sharing.length > 1)
+    .map(([fileName, sharing]) => ({ fileName, rows: sharing }))
