@@ -118,6 +118,30 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     await page.locator('[data-active]').getByText('mates').waitFor()
   })
 
+  test('keep the selected one through a search without hits, and the keyboard comes back to it', async ({
+    openTable,
+    expect,
+  }) => {
+    const { page } = await openTable('guilds', 'GuildKind')
+    const before = await tableOf(page)
+    const active = () => page.locator('.grid-row[data-active]:has(:focus)').innerText()
+    await page.locator('.grid-row').last().locator('.grid-cell').nth(1).click()
+    const selected = await active()
+    for (const search of ['nothing like it', before[0]?.split(' ')[0] ?? '']) {
+      await press(page, 'Control+f')
+      await page.keyboard.type(search)
+      await expect.poll(async () => (await tableOf(page)).length).toBeLessThan(before.length)
+      await press(page, 'Escape')
+      await expect.poll(active).toBe(selected)
+      expect(await tableOf(page)).toEqual(before)
+    }
+    await press(page, 'Control+f')
+    await page.keyboard.type('nothing like it')
+    await page.getByTestId('show-all-rows').click()
+    await expect.poll(active).toBe(selected)
+    expect(await page.getByTestId('filter-field').count()).toBe(0)
+  })
+
   test('are taken back wherever the focus stands, and a title has no menu of a row', async ({ openTable, expect }) => {
     const { page } = await openTable('guilds', 'GuildKind')
     const before = await tableOf(page)

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useMemo, useRef } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import type { EnsureCommand } from '#core/editing/hosting/ensure-editing.ts'
 import { stepsToFault } from '#core/messages/findings/finding-fields.ts'
@@ -58,6 +58,8 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const activeColumn = active === null ? undefined : columns[active.col]
   const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
   const menu = useRowMenu()
+  /** Each has a field of its own, which is empty at first. */
+  const [searches, setSearches] = useState(0)
   const subject = useMemo(
     (): ProblemSubject => ({ kind: 'domainType', packageId: editPkg.id, domainTypeId: view.id }),
     [editPkg.id, view.id],
@@ -75,14 +77,18 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   })
   const showAll = () => {
     table.showAllRows()
-    const row = activeRow !== undefined && isEmptyLine(activeRow) ? rows.at(-1) : activeRow
+    setSearches((count) => count + 1)
+    const shown = activeRow !== undefined && isEmptyLine(activeRow) ? rows.at(-1) : activeRow
+    const row = editing.hiddenActiveRow ?? shown
     if (row !== undefined) showRow(row)
+    else place.current?.querySelector<HTMLElement>('[data-region-entry]')?.focus()
   }
   return (
     <div data-testid="rows-page" className="flex h-full min-w-0 flex-col">
       <SelectionAnnouncer range={range} columns={columns} rowCount={rows.length} />
       <RowsHeader table={table} isHosted={ensure !== undefined} subject={subject} showRow={showRow} showAll={showAll}>
         <FilterField
+          key={searches}
           text={filter.text}
           onOpen={table.prepareSearch}
           onText={(text) => onFilter({ text })}

@@ -1,6 +1,7 @@
-import { type RefObject, useEffect, useMemo, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useMemo, useState } from 'react'
 import { resolveGridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import { nextRowKey } from '#core/editing/grid/planning/new-rows.ts'
+import type { RowKey } from '#core/rows/identity/row-key.ts'
 import type { GridHandle } from '#ui/kit/grid/grid.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -16,6 +17,8 @@ import { followRenamedRows } from './selection/row-selection.ts'
 import { EMPTY_GRID_SELECTION } from './selection/selection-controller.ts'
 import { useGridSelection } from './selection/use-grid-selection.ts'
 import type { RowTable } from './use-row-table.ts'
+
+const NO_ROWS: ReadonlyMap<RowKey, MasterRow> = new Map()
 
 /** What is selected in a table, and all that keys, clipboard and menus do with it. */
 export function useTableEditing(
@@ -67,12 +70,20 @@ export function useTableEditing(
     onPlace: setPlace,
   })
 
+  const hiddenRows = useMemo(
+    () =>
+      filter.hidden.size === 0
+        ? NO_ROWS
+        : new Map(allRows.flatMap((row) => (filter.hidden.has(row.key) ? [[row.rowKey, row] as const] : []))),
+    [allRows, filter],
+  )
   const { active, range, selection, onKey, onPress, selectAll, showCell } = useGridSelection({
     grid,
     rows,
     columns,
     startRow: hasEmptyLine ? () => nextRowKey(context) : undefined,
     selection: kept,
+    isHidden: useCallback((row: RowKey) => hiddenRows.has(row), [hiddenRows]),
     onSelect: setKept,
     onCommand: (command) => onCommand(command),
   })
@@ -91,7 +102,7 @@ export function useTableEditing(
   const clipboard = gridClipboard({
     type,
     rows,
-    hiddenRows: () => allRows.filter(({ key }) => filter.hidden.has(key)),
+    hiddenRows: () => [...hiddenRows.values()],
     columns: properties,
     selected: () => resolveGridClipboardSelection(rows, columns.length, range, selection.rows.keys),
     language,
@@ -135,6 +146,8 @@ export function useTableEditing(
     selection,
     active,
     activeRow,
+    /** Behind a filter that hides it. */
+    hiddenActiveRow: kept.anchorRow && hiddenRows.get(kept.anchorRow),
     emptyLine,
     range,
     onKey,

@@ -5,6 +5,7 @@ import { gridColumnsOf } from '#core/editing/grid/planning/grid-columns.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -13,7 +14,7 @@ import { repeatedOver, serializeGridClipboardSelection } from './clipboard-selec
 import type { PastedTable } from './paste-places.ts'
 import { followPastedTitles } from './pasted-titles.ts'
 import { planGridClearCellChanges } from './plan-clear.ts'
-import { planGridPaste } from './plan-paste.ts'
+import { planGridCell, planGridPaste } from './plan-paste.ts'
 import { parseTSV, serializeToTSV, withLineBreaks } from './tsv.ts'
 
 test.each([
@@ -68,6 +69,19 @@ const string = PropertyType.primitive('string')
 const timestamp = PropertyType.primitive('timestamp')
 const localized: PropertyType = { kind: 'localizedString' }
 const list: PropertyType = { kind: 'list', elementType: int }
+
+test.each([
+  ['sword', 'ｓｗｏｒｄ', undefined],
+  ['sword', ' ｋｏｉ', 'koi'],
+  // Players may have things under the stored id.
+  ['ｋｏｉ', 'ｋｏｉ', undefined],
+])('the row %s is called %s', (id, text, expected) => {
+  const context = contextOf(items)
+  const [[column], [row]] = [gridColumnsOf(context), [...context.rows.values()]]
+  const stored = row && { ...row, id: DomainTypeInstanceId.trusted(id) }
+  const planned = stored && column && planGridCell(stored, column, text, 'en')
+  expect(planned).toMatchObject({ kind: 'success', value: expected === undefined ? undefined : { newValue: expected } })
+})
 
 test.each<[string, PropertyType, string, StaticValue | undefined, StaticValue]>([
   ['full-width digits', int, '１２', undefined, 12],
@@ -172,6 +186,16 @@ describe('a table that comes back from a spreadsheet', () => {
   test('renames a row when nothing but its ID is another one', () => {
     const { after } = pasted(items, ([sword = '', ...others]) => [sword.replace('sword', 'blade'), ...others])
     expect(storedRows(after, 'game')).toMatchObject({ blade: { price: 30 }, r1: { result: 'blade' } })
+  })
+
+  test('names rows as people mean them, also when an input method has written them wide', () => {
+    const { after, movedCount } = pasted(items, ([sword = '', bow = '']) => [
+      bow.replace('bow', 'ｂｏｗ').replace('20', '21'),
+      sword,
+      'ｋｏｉ　\tKoi\t5',
+    ])
+    expect(movedCount).toBe(2)
+    expect(storedRows(after, 'game')).toMatchObject({ bow: { price: 21 }, koi: { name: 'Koi' }, axe: { price: 10 } })
   })
 
   test('names each row once', () => {

@@ -1,5 +1,6 @@
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridCellRefusal, GridColumn } from '#core/editing/grid/grid-payload.ts'
+import { typedInstanceId } from '#core/editing/grid/planning/instance-ids.ts'
 import type { Language } from '#core/messages/language.ts'
 import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/composite-id-order.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
@@ -98,7 +99,10 @@ function placesByName(table: PastedTable, { names, others }: NameColumns): Paste
   for (const [index, row] of rows.entries()) {
     entryOf(rowsByName, names.map((name) => textOf(row, name).trim()).join('\n'), () => []).push(index)
   }
-  const known = cells.map((line) => rowsByName.get(nameOf(line))?.shift())
+  const known = cells.map((line) => {
+    const name = nameOf(line)
+    return (rowsByName.get(name) ?? rowsByName.get(typedInstanceId(name)))?.shift()
+  })
   const taken = new Set(known)
   const newNames = new Set<string>()
   const movedTo: number[] = []

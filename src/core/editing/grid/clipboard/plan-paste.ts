@@ -13,6 +13,7 @@ import {
 } from '#core/editing/grid/grid-payload.ts'
 import { cellLockOf } from '#core/editing/grid/planning/cell-lock.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
+import { typedInstanceId } from '#core/editing/grid/planning/instance-ids.ts'
 import { type PlannedRow, planNewRows, type RowAbove, withOwnIds } from '#core/editing/grid/planning/new-rows.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
@@ -150,7 +151,8 @@ export function planGridCell(
 ): Result<SetValueChange | undefined, GridCellRefusal> {
   const { propertyType, key, name } = column
   const present = cellValueOf(row, column)
-  const parsed = parseGridCellValue({ value: text, propertyType, present, language })
+  const value = key === RESERVED_ID && text !== present ? typedInstanceId(text) : text
+  const parsed = parseGridCellValue({ value, propertyType, present, language })
   if (parsed.kind === 'success' && gridCellValuesEqual(parsed.value, present)) return Result.success(undefined)
   const lock = cellLockOf(column, row)
   // A condition may be met by another cell of the same table, and is asked for all of them at once.
@@ -248,7 +250,7 @@ function valuesOfLine({ startCol, columns, language }: PastedTable, line: readon
         ? parseGridCellValue({ value: text, propertyType, language })
         : Result.failure({ kind: 'columnReadOnly', column: name, lock })
     if (parsed.kind === 'failure') refused.set(key, parsed.error)
-    else if (key === RESERVED_ID) id = DomainTypeInstanceId.trusted(text.trim())
+    else if (key === RESERVED_ID) id = DomainTypeInstanceId.trusted(typedInstanceId(text))
     else if (parsed.value !== null) values.set(key, parsed.value)
   }
   return { id, values, refused }

@@ -4,6 +4,12 @@ import { nameValidationCause } from '#core/values/errors/application-error-mappi
 import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
+/**
+ * The id that somebody means who types or pastes it, as it is with all names: what an input method writes full-width,
+ * the game would ask for in vain.
+ */
+export const typedInstanceId = (text: string): string => text.normalize('NFKC').trim()
+
 /** An id as it was typed or pasted; blanks around it do not count. */
 export function parseInstanceId(text = ''): Result<DomainTypeInstanceId, ApplicationError> {
   const id = text.trim()
