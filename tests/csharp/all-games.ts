@@ -12,6 +12,7 @@ import { guildsProject } from './projects/guilds.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
 import { shelvesProject } from './projects/shelves.ts'
+import { storesProject } from './projects/stores.ts'
 import { worldsProject } from './projects/worlds.ts'
 
 export type Game = {
@@ -38,6 +39,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
   guilds: () => ({ ...plannedGame(guildsProject), program: 'planned/Guilds.cs' }),
   shelves: () => ({ ...plannedGame(shelvesProject), program: 'planned/Shelves.cs' }),
+  stores: () => ({ ...plannedGame(storesProject), program: 'planned/Stores.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),
   handlers: () => ({ files: handlers, program: 'Handlers.cs' }),

@@ -8,7 +8,7 @@ import { membersRead, plainArgument } from '#codegen/binders/keys/loader-argumen
 import { toPascalCase } from '#codegen/csharp-text/identifiers.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 
-type EmbeddedElement = NonNullable<Extract<ListSource, { readonly kind: 'master' }>['embeddedElement']>
+export type EmbeddedElement = NonNullable<Extract<ListSource, { readonly kind: 'master' }>['embeddedElement']>
 
 /** What a binder on such an element is told of its position. */
 export const elementIndexParameterOf = ({ listAxes, loaders }: Pick<BinderData, 'listAxes' | 'loaders'>) =>
