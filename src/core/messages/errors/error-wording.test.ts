@@ -56,7 +56,7 @@ const GENERATION: RefusalFacts = {
   'codegen.dependencyClosureIncomplete': { dependencyId: 'quests' },
   'codegen.reservedName': { word: 'System' },
   'codegen.fileCollision': { fileName: 'Quest.cs' },
-  'codegen.unityOutputPathConflict': { fileName: 'Quest.cs' },
+  'codegen.failedUnexpectedly': { message: 'no binder' },
   'codegen.typeCompositionDisabled': {
     domainTypeName: 'Quest',
     packageNames: ['season', 'quests'],
@@ -80,6 +80,7 @@ const GENERATION: RefusalFacts = {
   },
   'codegen.assetDeliveryInlineValueUnreadable': { typeName: 'Quest', packageId: 'season' },
   'codegen.assetDeliveryValueInvalid': { typeName: 'Quest', propertyName: 'reward', rowIds: ['1-9'] },
+  'codegen.assetMemberNameConflict': { typeName: 'Quest', memberName: 'Reward' },
   'codegen.assetFileNameConflict': { typeName: 'Quest', fileName: 'a-b', rowIds: ['a b', 'a-b'] },
   'codegen.codeTemplateRenderFailed': { fileName: 'Quests.cs', message: 'unexpected token', line: 3 },
   'codegen.csharpSyntaxUnreadable': { fileName: 'Quests.cs' },

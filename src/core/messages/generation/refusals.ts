@@ -37,7 +37,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
   ],
   'codegen.reservedName': ['enterOtherName', carried('word')],
   'codegen.fileCollision': ['renameOne', carried(FILE)],
-  'codegen.unityOutputPathConflict': ['enterOtherName', carried(FILE)],
+  'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],
 
   'codegen.typeCompositionDisabled': CONTRADICTION,
   'codegen.compositeKeyMemberUnresolvable': ['correctKey', carried(TYPE)],
@@ -66,6 +66,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     (error, names) => ({ ...carried(TYPE)(error), package: packageOf(error, names) }),
   ],
   'codegen.assetDeliveryValueInvalid': ['enterOtherValue', carried(TYPE, { property: 'propertyName', rows: 'rowIds' })],
+  'codegen.assetMemberNameConflict': ['enterOtherName', carried({ name: 'memberName' })],
   'codegen.assetFileNameConflict': ['renameOne', carried(FILE, { rows: 'rowIds' })],
 
   'codegen.codeTemplateRenderFailed': [

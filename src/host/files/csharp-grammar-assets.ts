@@ -2,13 +2,12 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CSharpParserAssets } from '#codegen/csharp-reader/syntax-reader.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
-import type { ShellEnvironment } from '#host/shell/desktop-shell.ts'
+
+/** Where the application lies, and whether it was built. */
+type Application = { readonly applicationRoot: string; readonly packaged: boolean }
 
 /** The modules of the C# parser: from the installed packages, or from the window's files where those are not shipped. */
-export async function loadCSharpGrammarAssets({
-  applicationRoot,
-  packaged,
-}: Pick<ShellEnvironment, 'applicationRoot' | 'packaged'>): Promise<CSharpParserAssets> {
+export async function loadCSharpGrammarAssets({ applicationRoot, packaged }: Application): Promise<CSharpParserAssets> {
   const packages = join(applicationRoot, 'node_modules')
   const assets = join(applicationRoot, 'dist/window/assets')
   const [runtime, grammar] = await Promise.all(

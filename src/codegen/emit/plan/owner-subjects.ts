@@ -1,0 +1,12 @@
+import type { FileOwner, TypeOwner } from '#codegen/csharp-text/generated-file.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+
+/** Where people mend what is wrong with a generated class. */
+export const subjectOfType = (packageId: PackageId, owner: TypeOwner): ProblemSubject =>
+  owner.kind === 'domainType'
+    ? { kind: 'domainType', packageId, domainTypeId: owner.typeId }
+    : { kind: 'domainType', ...owner.declaringHost }
+
+export const subjectOfFile = (packageId: PackageId, owner: FileOwner): ProblemSubject =>
+  owner.kind === 'type' ? subjectOfType(packageId, owner.type) : { kind: 'package', packageId }
