@@ -4,6 +4,7 @@ import { binderPlans } from './binder-plans.ts'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { csharpReading } from './csharp-reading.ts'
 import { closeDeployWindow, deployPage } from './deploy-page.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { deployWords } from './deploy-words.ts'
@@ -52,6 +53,7 @@ const benches: readonly Bench[] = [
   ...deployPreparation,
   deployWords,
   ...binderPlans,
+  csharpReading,
   ...projectFolder,
 ]
 
