@@ -44,6 +44,37 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     expect(steps).toBeLessThanOrEqual(21)
   })
 
+  test('take what is typed into a list, and whoever stays for a refused text goes on in its cell', async ({
+    openTable,
+    expect,
+  }) => {
+    const { page } = await openTable('game', 'Bait', {
+      game: {
+        types: { Bait: { properties: { kinds: 'string[]', price: 'int32' } } },
+        rows: { Bait: { first: { kinds: ['grub'] }, second: {} } },
+      },
+    })
+    for (const row of [0, 1]) {
+      await page.locator('.grid-row').nth(row).locator('.grid-cell').nth(1).click()
+      await page.keyboard.type('worm, fly')
+      await press(page, 'Enter', 'Escape')
+    }
+    await expect.poll(() => tableOf(page)).toEqual(['first 2 items', 'second 1 item'])
+    await page.locator('.grid-row').first().locator('.grid-cell').nth(1).click()
+    await press(page, 'Enter')
+    const values = page.locator('[data-pane-body] textarea')
+    await expect
+      .poll(() => values.evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value'))))
+      .toEqual(['grub', 'worm, fly', ''])
+    await press(page, 'Escape', 'Tab')
+    await page.keyboard.type('1.000')
+    await page.getByTestId('nav-deploy').click()
+    await page.getByRole('button', { name: 'Stay' }).click()
+    await expect.poll(() => page.locator('.grid-field:focus').inputValue()).toBe('1.000')
+    await press(page, 'Escape', 'Shift+Space', 'Delete')
+    await expect.poll(() => tableOf(page)).toEqual(['second 1 item'])
+  })
+
   test('come out of the empty line by a paste there, which changes no other row', async ({ openTable, expect }) => {
     const { page } = await openTable('guilds', 'GuildKind')
     const before = await tableOf(page)

@@ -162,6 +162,30 @@ const TRIALS: readonly Trial[] = [
     endsInRow: 5,
   },
   {
+    name: 'a list opens for a Japanese word and takes all of it',
+    sheet: 'rows',
+    method: 'anthy',
+    row: 3,
+    column: 'tags',
+    keys: [...HONOO, 'Return', 'Return'],
+    meanwhile: (page) => paneHas(page, 'ほのお'),
+    lastKeys: ['Escape'],
+    shows: '1件',
+    endsInRow: 3,
+  },
+  {
+    name: 'a list opens for a Korean word and takes all of it',
+    sheet: 'rows',
+    method: 'hangul',
+    row: 2,
+    column: 'tags',
+    keys: [...HANGUL, 'Return', 'Return'],
+    meanwhile: (page) => paneHas(page, '한글'),
+    lastKeys: ['Escape'],
+    shows: '1件',
+    endsInRow: 2,
+  },
+  {
     name: 'saving in the middle of the first word of a row makes the row and keeps the editor open',
     sheet: 'rows',
     method: 'hangul',
@@ -174,6 +198,9 @@ const TRIALS: readonly Trial[] = [
     endsInRow: 6,
   },
 ]
+
+/** Columns of the sheet of rows, which draws all lines. The column of row numbers is the first one. */
+const ROWS_COLUMNS: Readonly<Record<string, number>> = { title: 3, tags: 5 }
 
 const chosen = process.argv.slice(2)
 const trials = TRIALS.filter(({ name }) => chosen.length === 0 || chosen.some((part) => name.includes(part)))
@@ -202,6 +229,15 @@ await browser.close()
 await Promise.all([desktop.close(), look.close()])
 process.exitCode = failed === 0 ? 0 : 1
 
+/** Ends the run with an error when the pane never gets the text. */
+async function paneHas(shown: Page, text: string): Promise<void> {
+  await shown.waitForFunction(
+    (wanted) => document.querySelector<HTMLTextAreaElement>('[data-pane-body] textarea')?.value === wanted,
+    text,
+    { timeout: 5000 },
+  )
+}
+
 /** As the window does before it saves. */
 function leaveForAMoment(shown: Page): Promise<void> {
   return shown.evaluate(() => {
@@ -212,10 +248,10 @@ function leaveForAMoment(shown: Page): Promise<void> {
   })
 }
 
-/** The sheet of rows has its titles right behind the ids, and draws all lines. */
 function cellAt(row: number, column: string) {
-  if (column !== 'title') return gridCell(page, row, column)
-  return page.locator('[role=row]').nth(row).locator('[aria-colindex="3"]')
+  const index = ROWS_COLUMNS[column]
+  if (index === undefined) return gridCell(page, row, column)
+  return page.locator('[role=row]').nth(row).locator(`[aria-colindex="${index}"]`)
 }
 
 /** Keys reach the page later than the program that pressed them goes on. Gives back what is there in place of the right one. */
@@ -223,7 +259,7 @@ async function settledOutcome(row: number, column: string, right: string): Promi
   const deadline = performance.now() + 3000
   while (true) {
     const text = await cellAt(row, column).evaluate(({ firstChild }) =>
-      firstChild instanceof Text ? firstChild.data : '',
+      firstChild instanceof HTMLTextAreaElement ? '' : (firstChild?.textContent ?? ''),
     )
     const index = await page.evaluate(() => {
       const line = document.activeElement?.closest('[role=row]')

@@ -48,6 +48,8 @@ function readAs(type: Exclude<PrimitiveType, 'string'>, text: string): Primitive
 const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 /** Commas that part thousands. */
 const GROUPED = /^[+-]?\d{1,3}(,\d{3})+(\.\d*)?$/
+/** In many countries "1.000" is a thousand, and nobody writes a whole number with three decimals. */
+const POINT_PARTS_THOUSANDS = /^[+-]?[1-9]\d{0,2}\.\d{3}$/
 
 function readNumber(typed: string): Result<number, PrimitiveTextRefusal> {
   const text = typed.replace(/^\u2212/, '-')
@@ -57,10 +59,11 @@ function readNumber(typed: string): Result<number, PrimitiveTextRefusal> {
 }
 
 function readWholeNumber(text: string): PrimitiveText {
+  if (POINT_PARTS_THOUSANDS.test(text)) return UNREADABLE
   const number = readNumber(text)
   if (number.kind === 'failure' || !Number.isInteger(number.value)) return number
-  const isExact = Number.isSafeInteger(number.value) && !/e/i.test(text)
-  return isExact ? number : Result.failure('wholeNumberInexact')
+  if (!Number.isSafeInteger(number.value)) return Result.failure('wholeNumberInexact')
+  return /e/i.test(text) ? UNREADABLE : number
 }
 
 /** A date that begins with the year, and a time unless it is midnight. */

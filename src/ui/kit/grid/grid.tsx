@@ -86,7 +86,8 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly onRefusedText?: (entry: RefusedEntry<Row> | undefined) => void
   /** Keys that no editor needs. */
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
-  readonly onOpenPane?: (row: Row, column: TableColumn<Row>) => void
+  /** `isTyped` tells that letters are to follow. */
+  readonly onOpenPane?: (row: Row, column: TableColumn<Row>, isTyped?: boolean) => void
   readonly onPress: (hit: GridHit, event: PointerEvent<HTMLElement>) => void
   /** By the pointer, which has selected what lies below it, or by the menu key. */
   readonly onContextMenu?: (event: MouseEvent<HTMLElement>) => void
@@ -170,7 +171,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         if (latest.current.active?.row === latest.current.rows.length) flushSync(() => {})
         latest.current.onKey(event)
       },
-      onOpenPane: (row, column) => latest.current.onOpenPane?.(row, column),
+      onOpenPane: (row, column, isTyped) => latest.current.onOpenPane?.(row, column, isTyped),
     }),
     [],
   )

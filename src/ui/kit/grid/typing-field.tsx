@@ -30,7 +30,7 @@ export type TypingFieldEvents<Row extends GridRow> = {
   readonly onRefusal: (row: Row, column: TableColumn<Row>, discard: (() => void) | undefined) => void
   readonly onRemoved: (row: Row, column: TableColumn<Row>, text: string) => void
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
-  readonly onOpenPane: (row: Row, column: TableColumn<Row>) => void
+  readonly onOpenPane: (row: Row, column: TableColumn<Row>, isTyped?: boolean) => void
 }
 
 type TypingFieldProps<Row extends GridRow> = {
@@ -54,7 +54,8 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   /** What was typed, without the word that an input method still works on: it fits nothing yet. */
   const [search, setSearch] = useState('')
   const [moved, setMoved] = useState<{ readonly search: string; readonly index: number | undefined }>()
-  const isReadOnly = column.input === 'none' || column.isReadOnly?.(row) === true
+  const isLocked = column.isReadOnly?.(row) === true
+  const isReadOnly = column.input === 'none' || isLocked
   const { toggled } = column
   /** The marked choice, for events that come between two drawings. */
   const marking = useRef<SearchableOption>(undefined)
@@ -62,6 +63,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
     field,
     takesFocus,
     isReadOnly,
+    opensForText: column.input === 'none' && column.hasPane === true && !isLocked,
     isSearch: column.input === 'choice',
     text: () => column.text(row),
     meaningOf: (text) => marking.current?.value ?? text,
@@ -69,7 +71,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
     onRefusal: (discard) => events.onRefusal(row, column, discard),
     onRemoved: (text) => events.onRemoved(row, column, text),
     onKey: events.onKey,
-    onOpenPane: () => events.onOpenPane(row, column),
+    onOpenPane: (isTyped) => events.onOpenPane(row, column, isTyped),
     ...(toggled !== undefined && !isReadOnly && { toggled: () => toggled(row) }),
   })
   const { editing, open, finish, leave } = editor
@@ -118,7 +120,8 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
       <textarea
         ref={field}
         rows={1}
-        readOnly={isReadOnly}
+        // What is typed into a cell with a pane goes there, and input methods know no field that is read only.
+        readOnly={isLocked || (isReadOnly && column.hasPane !== true)}
         aria-label={name}
         aria-invalid={refusal !== undefined || undefined}
         {...(hasList && {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 
 /**
@@ -21,6 +22,8 @@ type CellEditor = {
   /** Whether the field of the next selected cell takes the keyboard over. */
   readonly takesFocus: RefObject<boolean>
   readonly isReadOnly: boolean
+  /** The pane takes what is typed. */
+  readonly opensForText: boolean
   /** The text is a search, and the first letter begins a new one. */
   readonly isSearch: boolean
   /** What the cell holds, for an editor that opens with it. */
@@ -35,8 +38,8 @@ type CellEditor = {
   readonly onRemoved: (text: string) => void
   /** Keys that the field leaves to the grid. */
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
-  /** The cell cannot be typed into, or has more to show. */
-  readonly onOpenPane: () => void
+  /** The cell cannot be typed into, or has more to show. With `isTyped` a text follows. */
+  readonly onOpenPane: (isTyped?: boolean) => void
   /** What Space writes, where it switches the value. */
   readonly toggled?: () => string
 }
@@ -54,6 +57,8 @@ export function useCellEditorCommit(editor: CellEditor) {
   // Events between two drawings must see what those before them did.
   const current = useRef<CellEditing>(IDLE)
   const [editing, draw] = useState<CellEditing>(IDLE)
+  /** An input method works on a word. */
+  const isInWord = useRef(false)
   const { field, takesFocus } = editor
 
   const become = (next: CellEditing) => {
@@ -105,8 +110,19 @@ export function useCellEditorCommit(editor: CellEditor) {
     finish(text)
   }
 
+  /** Gives what was typed to the pane, which is there before the next letter. */
+  const handOver = () => {
+    const text = field.current?.value ?? ''
+    if (text === '' || isInWord.current) return
+    drop()
+    const isText = text.trim() !== ''
+    flushSync(() => latest.current.onOpenPane(isText))
+    if (isText && document.activeElement !== field.current) document.execCommand('insertText', false, text)
+  }
+
   const onInput = () => {
-    const { toggled } = latest.current
+    const { toggled, opensForText } = latest.current
+    if (opensForText) return handOver()
     // A Japanese input method gives Space as a wide blank, not as a key.
     const isBlank = current.current.kind === 'idle' && field.current?.value.trim() === ''
     if (isBlank && toggled !== undefined) toggle(toggled())
@@ -168,6 +184,10 @@ export function useCellEditorCommit(editor: CellEditor) {
       if (isComposing(event)) return
       const { kind } = current.current
       if (kind === 'idle') return onIdleKey(event)
+      if (latest.current.opensForText && event.key !== 'Escape') {
+        event.preventDefault()
+        return handOver()
+      }
       if (event.key === 'Escape') {
         event.preventDefault()
         // An open dialog or pane would take it for its own.
@@ -188,8 +208,14 @@ export function useCellEditorCommit(editor: CellEditor) {
     },
 
     onInput,
-    onCompositionStart: begin,
+    onCompositionStart() {
+      isInWord.current = true
+      begin()
+    },
     onCompositionEnd() {
+      isInWord.current = false
+      // In Korean the next syllable begins within the same event, and belongs to the same word.
+      if (latest.current.opensForText) return void setTimeout(handOver)
       // An input method that was called off leaves the cell as it was.
       const { current: state } = current
       if (state.kind === 'typing' && state.written === undefined && field.current?.value === '') drop()

@@ -122,13 +122,15 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
               scrollRef={usePageScroll(`${scope}/place`)}
               startsAt={useScrolledPlace(`${scope}/place`)}
               onKey={(event) => pane.onGridKey(event) || editing.onKey(event)}
-              onOpenPane={(row, column) => pane.open({ row, column }, firstFaultIn(row, column.key))}
+              onOpenPane={(row, column, isTyped) =>
+                pane.open({ row, column }, isTyped ? [] : firstFaultIn(row, column.key), isTyped)
+              }
               onPress={editing.onPress}
               onCommit={(row, { key }, text) => {
                 const property = table.properties.find((each) => each.key === key)
                 return property && edits.commit(row, property, text)
               }}
-              onRefusedText={useRefusedEntry(view.name)}
+              onRefusedText={useRefusedEntry(view.name, grid)}
               onClipboard={clipboard.onClipboard}
               onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
               onResize={onColumnResize}

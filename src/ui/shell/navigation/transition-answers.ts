@@ -5,6 +5,7 @@ import {
   applyEntries,
   flushEntriesOfPage,
   type HeldEntry,
+  isDraft,
   type PendingTransition,
   projectSummary,
   type UnsavedProject,
@@ -29,9 +30,11 @@ export const refusedDrafts = (asked: PendingTransition): readonly Refusal[] =>
     return reasons === undefined ? [] : [{ kind: 'apply', label, reasons }]
   })
 
-/** Takes the question away and leaves everything as it is. */
+/** Takes the question away and leaves everything as it is. Whoever stays goes on with what is unfinished. */
 export function cancelTransition(): void {
   const pending = settle()
+  const entries = pending === null ? [] : listedIn(pending, getState().registeredSources)
+  entries.find((entry) => !isDraft(entry) && entry.show)?.show?.()
   if (pending?.kind === 'navigation') pending.reset()
   if (pending?.kind === 'appClose') respondToAppClose(pending.requestId, 'cancel')
 }

@@ -18,7 +18,7 @@ export type UnsavedSource = {
   readonly apply?: () => readonly LateText[] | undefined
   /** The reasons for which `apply` would refuse now. */
   readonly refusal?: () => readonly LateText[] | undefined
-  /** Leads to what keeps a draft from being applied. */
+  /** Leads to what keeps a draft from being applied, or to the entry itself. */
   readonly show?: () => void
   /** Of a draft: without this package it has no page. */
   readonly packageId?: PackageId

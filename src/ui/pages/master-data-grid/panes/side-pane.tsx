@@ -39,7 +39,12 @@ export type PaneCell = {
 }
 
 /** The pane takes the keyboard once it shows the cell: in its first field, or in an element inside the value. */
-export type PaneFocus = { readonly cellKey: string; readonly elementPath: readonly string[] }
+export type PaneFocus = {
+  readonly cellKey: string
+  readonly elementPath: readonly string[]
+  /** Letters follow, which must change nothing that stands there. */
+  readonly isTyped: boolean
+}
 
 type SidePaneProps = {
   readonly cell: PaneCell | undefined
@@ -63,8 +68,9 @@ export function SidePane({ cell, packageId, onChange, onRestore, onClose, focus,
   const sought = focus !== undefined && focus.cellKey === cell?.key ? focus : undefined
   useEffect(() => {
     if (sought === undefined) return
+    if (sought.isTyped) (emptyFieldIn(pane.current) ?? pane.current)?.focus()
     // Elements inside the value have taken it by now.
-    if (sought.elementPath.length === 0 || !pane.current?.contains(document.activeElement)) {
+    else if (sought.elementPath.length === 0 || !pane.current?.contains(document.activeElement)) {
       const found = ENTRIES.map((selector) => pane.current?.querySelector<HTMLElement>(selector))
       found.find(Boolean)?.focus()
     }
@@ -88,11 +94,12 @@ export function SidePane({ cell, packageId, onChange, onRestore, onClose, focus,
   return (
     <aside
       ref={pane}
+      tabIndex={-1}
       data-region="pane"
       data-testid="side-pane"
       aria-label={label}
       onKeyDown={onKeyDown}
-      className="flex w-90 shrink-0 flex-col border-border border-l bg-surface @max-2xl/page:absolute @max-2xl/page:inset-0 @max-2xl/page:z-20 @max-2xl/page:w-auto"
+      className="flex w-90 shrink-0 flex-col border-border border-l bg-surface outline-none @max-2xl/page:absolute @max-2xl/page:inset-0 @max-2xl/page:z-20 @max-2xl/page:w-auto"
     >
       <header className="flex h-8 shrink-0 items-center gap-2 border-border border-b pr-1 pl-3">
         <span className="min-w-0 truncate font-medium">{cell?.propertyName}</span>
@@ -122,6 +129,13 @@ const ENTRIES = [
   '[data-pane-body] :is(input, textarea, button):enabled',
   'button',
 ]
+
+const emptyFieldIn = (pane: HTMLElement | null) =>
+  Array.from(pane?.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELDS) ?? []).find(
+    ({ value }) => value === '',
+  )
+
+const TEXT_FIELDS = '[data-pane-body] :is(textarea, input:not([type=checkbox], [type=radio])):enabled:read-write'
 
 const NO_PATH: readonly string[] = []
 

@@ -24,9 +24,9 @@ export function useSidePane(grid: RefObject<GridHandle | null>, scope: string) {
   const [isOpen, setOpen] = usePageState(`${scope}/pane`, false)
   const [focus, setFocus] = useState<PaneFocus>()
   const open = useCallback(
-    (cell: MasterCell, elementPath: readonly string[] = []) => {
+    (cell: MasterCell, elementPath: readonly string[] = [], isTyped = false) => {
       setOpen(true)
-      setFocus({ cellKey: keyOfCell(cell), elementPath })
+      setFocus({ cellKey: keyOfCell(cell), elementPath, isTyped })
     },
     [setOpen],
   )

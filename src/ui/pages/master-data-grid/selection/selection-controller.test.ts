@@ -139,6 +139,13 @@ describe('keys', () => {
     expect(selection.cells).toEqual(CellSelection.single({ row: 5, col: 1 }))
   })
 
+  test('Shift+Space selects the rows of the cells', () => {
+    select(5, 1, { row: 7, col: 2 })
+    expect(press(controllerOn(), 'Shift+ ')).toBe(true)
+    expect([...selection.rows.keys]).toEqual(['r5', 'r6', 'r7'])
+    expect(selection.cells.anchor).toEqual({ row: 5, col: 1 })
+  })
+
   test('Enter goes below the cell where the Tabs began', () => {
     const controller = controllerOn()
     select(5, 1)

@@ -128,6 +128,10 @@ export class GridSelectionController {
       this.#tabColumn = start
       return true
     }
+    if (event.key === ' ' && event.shiftKey && !isCommand) {
+      if (selection.startedRow === undefined) this.#selectRowsOfCells()
+      return true
+    }
     if (event.key === 'Enter' && !isCommand) {
       const { row, col } = cells.anchor
       const next = row + (event.shiftKey ? -1 : 1)
@@ -216,6 +220,13 @@ export class GridSelectionController {
     this.#tabColumn = undefined
     const startedRow = cells.anchor.row < rows.length ? undefined : (selection.startedRow ?? startRow?.())
     onSelect({ ...selectionOf(cells, rows, columns), ...(startedRow !== undefined && { startedRow }) })
+  }
+
+  /** The cell with the keyboard stays. */
+  #selectRowsOfCells(): void {
+    const { rows, selection, onSelect } = this.#inputs()
+    const { startRow, endRow } = CellSelection.range(selection.cells)
+    onSelect({ ...selection, rows: rowsBetween(rows, startRow, endRow) })
   }
 
   #selectRows(selected: SelectedRows): void {
