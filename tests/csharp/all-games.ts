@@ -11,6 +11,7 @@ import { energiesProject } from './projects/energies.ts'
 import { guildsProject } from './projects/guilds.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
+import { rewardsProject } from './projects/rewards.ts'
 import { shelvesProject } from './projects/shelves.ts'
 import { storesProject } from './projects/stores.ts'
 import { worldsProject } from './projects/worlds.ts'
@@ -38,6 +39,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   players: () => ({ ...plannedGame(playersProject), program: 'planned/Players.cs' }),
   markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
   guilds: () => ({ ...plannedGame(guildsProject), program: 'planned/Guilds.cs' }),
+  rewards: () => ({ ...plannedGame(rewardsProject), program: 'planned/Rewards.cs' }),
   shelves: () => ({ ...plannedGame(shelvesProject), program: 'planned/Shelves.cs' }),
   stores: () => ({ ...plannedGame(storesProject), program: 'planned/Stores.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),

@@ -55,9 +55,6 @@ export function planAssignments(type: TypeToPlan, records: Records): readonly Pl
       case 'existence':
         return []
       case 'decoder':
-        if (writer.binding.kind !== 'elementProjection' && access.verdict === 'written') {
-          type.leaveOut(`${bound.id}: the list that is made from ${writer.binding.parameterName}`)
-        }
         return []
       default:
         return assertNever(writer)

@@ -1,0 +1,117 @@
+/** Rows that the backend has only as actions: of an offer, of a letter, and of a quest that the player is on. */
+import { buildProject } from '#fixtures/project-builder.ts'
+import { mountPathOf } from '#fixtures/short-form/references.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
+
+const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
+const always = (type: string) => ({ type, requirement: { kind: 'always' } })
+const into = (type: string, property: string) => ({
+  targetMountPath: mountPathOf(type),
+  targetPropertyId: `prop_${property}`,
+})
+const BAG = { userId: 'static "#{userId}"', namespaceName: 'static "things"', inventoryName: 'static "bag"' }
+const ofElement = (property: string) => ({ kind: 'domainProperty', propertyId: `prop_${property}` })
+
+export const rewardsProject = buildProject(
+  {
+    game: {
+      types: {
+        Offer: { properties: { title: 'string' } },
+        Item: { properties: { title: 'string' } },
+        Reward: {
+          key: ['offer', 'item'],
+          properties: { offer: 'ref Offer', item: 'ref Item', count: 'int64', until: 'timestamp' },
+        },
+        Gift: { properties: { item: 'string', count: { ...always('int64'), bindingHint: 'userData' } } },
+        Letter: { properties: { text: ofPlayers('string'), gifts: ofPlayers('inline Gift[]') } },
+        Player: { properties: { seed: ofPlayers('int64'), rewards: ofPlayers('inline Gift[]') } },
+      },
+      rows: {
+        Offer: { starter: { title: 'Starter' }, empty: { title: 'Empty' } },
+        Item: { sword: { title: 'Sword' }, gem: { title: 'Gem' } },
+        Reward: {
+          a: { offer: 'starter', item: 'sword', count: 1, until: '2030-01-01T00:00:00Z' },
+          b: { offer: 'starter', item: 'gem', count: 50, until: '2031-01-01T00:00:00Z' },
+        },
+      },
+      transforms: {
+        giveItem: {
+          parameters: { item: { type: { kind: 'primitive', primitiveType: 'string' } }, count: 'int64' },
+          outputs: [
+            {
+              action: 'KvxInventory:AcquireItemSetByUserId',
+              request: { ...BAG, itemName: 'item', acquireCount: 'count' },
+            },
+          ],
+        },
+      },
+      masterData: {
+        Markets: namedResource('exchange/Namespace', 'market'),
+        Offers: {
+          model: 'exchange/RateModel',
+          parent: 'Markets',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id', metadata: 'Offer.title', timingType: 'static "immediate"' },
+        },
+        Rewards: {
+          model: 'transaction/AcquireAction',
+          parent: 'Offers.acquireActions.0',
+          mount: 'Reward',
+          program: {
+            action: 'KvxInventory:AcquireItemSetByUserId',
+            request: {
+              ...BAG,
+              itemName: 'Reward.item',
+              acquireCount: 'Reward.count',
+              expiresAt: 'Reward.until',
+            },
+          },
+        },
+        Inbox: namedResource('inbox/Namespace', 'letters'),
+        Quests: namedResource('quest/Namespace', 'quests'),
+        Group: namedResource('quest/QuestGroupModel', 'main', 'Quests'),
+        Quest: namedResource('quest/QuestModel', 'walk', 'Group.quests.0'),
+      },
+      userData: {
+        Letters: {
+          model: 'inbox/Message',
+          mount: 'Letter',
+          bindings: {
+            name: 'Letter.id',
+            metadata: 'Letter.text',
+            readAcquireActions: {
+              kind: 'transformDecode',
+              ...into('Letter', 'gifts'),
+              entries: [
+                {
+                  target: { kind: 'selected', transformPackageId: 'game', transformId: 'at_giveItem' },
+                  arguments: [
+                    { parameterName: 'item', source: ofElement('item') },
+                    { parameterName: 'count', source: ofElement('count') },
+                  ],
+                },
+              ],
+            },
+          },
+        },
+        Progress: {
+          model: 'quest/Progress',
+          master: 'Quest',
+          mount: 'Player',
+          bindings: {
+            randomSeed: 'Player.seed',
+            rewards: {
+              kind: 'modelArrayDecode',
+              ...into('Player', 'rewards'),
+              fieldMappings: [
+                { fieldName: 'itemId', targetPropertyId: 'prop_item' },
+                { fieldName: 'value', targetPropertyId: 'prop_count' },
+              ],
+            },
+          },
+        },
+      },
+    },
+  },
+  'Game',
+)
