@@ -29,6 +29,27 @@ const rate = (parameterName: string, sourceKeyName: string) => ({
   ],
 })
 
+test.each([
+  ['Unit', 'max_hp', 'max_hp in Unit: Names of properties consist of letters from A to Z and digits. Use maxHp.'],
+  ['unit', 'price', 'unit: Type names begin with a capital letter. Use Unit.'],
+])('a type %s with the property %s is refused by its name alone, whatever builds on it', (type, property, message) => {
+  const Unit = defineDomainType(type, { properties: { [property]: Prop.int32() } })
+  const units = defineMasterData({
+    model: { service: 'inventory', modelName: 'Namespace' },
+    mount: Unit,
+    bindings: { name: Bind.domainProperty(Unit, 'id') },
+  })
+  const definition = definePackage({
+    id: 'units',
+    version: '1.0.0',
+    domainTypes: [Unit],
+    masterDataResources: [units],
+    userDataResources: [mold({ mount: Unit })],
+  })
+  const built = asWritten<PackageDefinition>(definition).build()
+  expect(built).toMatchObject({ kind: 'failure', error: [{ kind: 'restoreFailure', message }] })
+})
+
 test.each<[string, Partial<Spec>, object | RegExp]>([
   [
     'a key in a type with one row',

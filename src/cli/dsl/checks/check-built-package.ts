@@ -29,5 +29,5 @@ const CHECKS = [
 /** What no part of a package shows by itself. */
 export function checkBuiltPackage(built: BuiltPackage, catalog: Catalog): readonly BuildError[] {
   const view = packageView(built, catalog)
-  return CHECKS.flatMap((check) => check(view))
+  return view.unreadableTypes.length > 0 ? view.unreadableTypes : CHECKS.flatMap((check) => check(view))
 }

@@ -13,8 +13,9 @@ import {
 } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { DomainTypeTargets } from '#host/packages/package-files/target-references.ts'
+import { unreadableTypeError } from './unreadable-types.ts'
 
-/** A built package as the model reads it. What cannot be restored is missing: the restore of the package tells why. */
+/** A built package as the model reads it. What cannot be restored is missing. */
 export type BuiltPackageView = {
   readonly built: BuiltPackage
   readonly catalog: Catalog
@@ -23,17 +24,24 @@ export type BuiltPackageView = {
   readonly types: ReadonlyMap<DomainTypeId, DomainType>
   readonly masterData: ReadonlyMap<MasterDataResourceId, MasterDataResource>
   readonly userData: ReadonlyMap<UserDataResourceId, UserDataResource>
+  /** Of types that are declared and cannot be restored. */
+  readonly unreadableTypes: readonly BuildError[]
 }
 
 export function packageView(built: BuiltPackage, catalog: Catalog): BuiltPackageView {
   const packageId = PackageId.trusted(built.package.id)
+  const types = built.domainTypes.map((record) => ({
+    record,
+    restored: Result.flatMap(DomainTypeTargets.fromFile(record, packageId), restoreDomainType),
+  }))
   return {
     built,
     catalog,
     packageId,
     dependencyIds: new Set(Object.keys(built.package.dependencies ?? {})),
-    types: byId(built.domainTypes, (record) =>
-      Result.flatMap(DomainTypeTargets.fromFile(record, packageId), restoreDomainType),
+    types: byId(types, ({ restored }) => restored),
+    unreadableTypes: types.flatMap(({ record, restored }) =>
+      restored.kind === 'failure' ? [unreadableTypeError(record, restored.error)] : [],
     ),
     masterData: byId(built.masterDataResources, ({ dto, parent }) => MasterDataResource.restore({ ...dto, parent })),
     userData: byId(built.userDataResources, ({ dto, parent }) => UserDataResource.restore({ ...dto, parent })),

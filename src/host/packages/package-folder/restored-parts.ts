@@ -108,7 +108,7 @@ export class RestoredParts {
   }
 
   #addRejection(part: PackagePart, file: string, subject: string, error: RestoreError): void {
-    const reason = restoreFailureReason(restoreFailureOf(error))
+    const reason = restoreReason(error)
     const message = `A part of the ${subject} ${file} cannot be restored: ${reason}`
     const text = { key: 'partUnreadable', params: { path: file } } as const
     this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message, text))
@@ -128,6 +128,9 @@ export class RestoredParts {
     this.findings.push({ part, severity: 'error', diagnostic })
   }
 }
+
+/** Why something stored, or made to be stored, cannot be read. */
+export const restoreReason = (error: RestoreError): string => restoreFailureReason(restoreFailureOf(error))
 
 /** As the window words it. */
 function restoreFailureReason(restore: RestoreFailure): string {
