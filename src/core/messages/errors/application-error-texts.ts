@@ -89,7 +89,12 @@ function wordedParts(error: ApplicationError, names: FindingNames): ErrorParts |
     case 'unresolvedImport':
       return asParts(wordTypeError(error, names), names)
     case 'projectGenerationFailed':
-      return undefined
+      return severalParts(
+        error.packageFailures.map(
+          (failure) => `${failure.packageName}: ${lineOf(applicationErrorParts(failure.error, names), names)}`,
+        ),
+        names,
+      )
     default:
       return assertNever(error)
   }

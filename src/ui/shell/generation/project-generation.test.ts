@@ -11,6 +11,7 @@ import { projectGeneration } from './project-generation.ts'
 const OUTCOME: GenerationOutcome = {
   kind: 'failure',
   error: generationRefusal('codegen.reservedName', { word: 'System' }),
+  failures: [],
   warnings: [],
 }
 

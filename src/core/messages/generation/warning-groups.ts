@@ -1,0 +1,92 @@
+import type { UiComponentWarning } from '#codegen/components/lowering/component-plans.ts'
+import { subjectOfType } from '#codegen/emit/plan/owner-subjects.ts'
+import type { PackageWarning, PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
+import { wordAssetWarning } from './asset-warnings.ts'
+import { wordBinderWarning, wordLeftOutBinder } from './binder-warnings.ts'
+import { resourceName, warningWords } from './warning-words.ts'
+
+/** What the game gets otherwise than its team may expect, in one package. */
+export type WarningGroup = {
+  readonly packageId: PackageId
+  readonly packageName: string
+  readonly lines: readonly WarningLine[]
+}
+
+export type WarningLine = {
+  readonly text: string
+  /** Where it is mended; absent where only the whole package is at fault. */
+  readonly subject?: ProblemSubject
+}
+
+/** The same line is told once. */
+export const groupWarnings = (groups: readonly PackageWarningGroup[], names: FindingNames): readonly WarningGroup[] =>
+  groups
+    .map(({ packageId, packageName, warnings }) => {
+      const lines = warnings.map((warning) => warningLine(packageId, warning, names))
+      return {
+        packageId,
+        packageName: names.package({ packageId, packageName }),
+        lines: [...new Map(lines.map((line) => [line.text, line])).values()],
+      }
+    })
+    .filter(({ lines }) => lines.length > 0)
+
+function warningLine(packageId: PackageId, warning: PackageWarning, names: FindingNames): WarningLine {
+  const text = textLine(wordPackageWarning(packageId, warning, names), names.t)
+  switch (warning.kind) {
+    case 'binder':
+    case 'binderLeftOut':
+      return { text: `${warning.owner.typeName}: ${text}`, subject: subjectOfType(packageId, warning.owner) }
+    case 'asset':
+      return { text: `${warning.warning.typeName}: ${text}` }
+    case 'actionValueLost':
+      return { text: `${warning.typeName}: ${text}` }
+    case 'uiComponent':
+      return { text, subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId } }
+    case 'userDataMountedOnDependencyType':
+    case 'userDataInheritedMasterUnread':
+    case 'crossMountNoMaster':
+    case 'loaderCtorLiteralIgnored':
+      return { text }
+    default:
+      return assertNever(warning)
+  }
+}
+
+function wordPackageWarning(packageId: PackageId, warning: PackageWarning, names: FindingNames): FindingText {
+  const word = warningWords(names)
+  switch (warning.kind) {
+    case 'binder':
+      return wordBinderWarning(warning.warning, names)
+    case 'binderLeftOut':
+      return wordLeftOutBinder(warning.error, names)
+    case 'asset':
+      return wordAssetWarning(warning.warning, names)
+    case 'uiComponent':
+      return wordUiWarning(packageId, warning.warning, names)
+    case 'userDataMountedOnDependencyType':
+      return word('otherTypesRows', 'extendType', { resource: resourceName(warning.resource, names) })
+    case 'userDataInheritedMasterUnread':
+    case 'crossMountNoMaster':
+      return word('masterUnread', 'chooseOtherResource', { resource: resourceName(warning.resource, names) })
+    case 'loaderCtorLiteralIgnored':
+      return word('valueIgnored', 'removeValue', { resource: resourceName(warning.resource, names) })
+    case 'actionValueLost':
+      return word('actionValueLost', 'bindToOther', { property: lowerFirst(warning.modelProperty) })
+    default:
+      return assertNever(warning)
+  }
+}
+
+function wordUiWarning(packageId: PackageId, warning: UiComponentWarning, names: FindingNames): FindingText {
+  const component = names.subject({ kind: 'uiComponent', packageId, definitionId: warning.definitionId })
+  return warningWords(names)(warning.kind === 'itemLeftOut' ? 'itemLeftOut' : 'componentLeftOut', 'correctComponent', {
+    component,
+  })
+}
