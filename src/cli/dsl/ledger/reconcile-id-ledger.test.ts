@@ -199,6 +199,14 @@ test('a resource does not lose the id that it has in the project without a word'
   expect([...inheritance]).toEqual([['md_1', 'md_bag']])
 })
 
+test('an id that follows from the names of another thing is taken over from no project', () => {
+  const projectIds = new Map([['master/inventory:Namespace:unmounted:bag#0', 'md_2']])
+  const names = { namespaces: { bag: 'md_1', chest: 'md_2' } }
+  for (const writeLedger of [false, true]) {
+    expect([...Result.unwrap(reconcile(names, EMPTY, { projectIds, writeLedger })).inheritance]).toEqual([])
+  }
+})
+
 test('the lists inside a type have tokens of their own', () => {
   const inner = { id: 'prop_2', name: 'count', type: { kind: 'localizedString' as const } }
   const declared = [

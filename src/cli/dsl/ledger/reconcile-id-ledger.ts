@@ -59,7 +59,8 @@ export function reconcileIdLedger({
   const newRandom = unknown.map(([token, id]) => [token, idInProject(token) ?? inOrder.get(token) ?? id] as const)
   const newOverrides = Array.from(defaults).flatMap(([id, token]): readonly (readonly [string, string])[] => {
     const kept = ledger.deterministicOverrides.has(token) ? undefined : idInProject(token)
-    return kept === undefined || kept === id ? [] : [[token, kept]]
+    // Equal siblings that change places change their tokens too, and each still gets the id that follows from it.
+    return kept === undefined || kept === id || defaults.has(kept) ? [] : [[token, kept]]
   })
   const added = new Map(writeLedger ? [...newRandom, ...newOverrides] : [])
   const extended: IdLedger =
