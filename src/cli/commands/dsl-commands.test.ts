@@ -224,6 +224,26 @@ test('a script that fails after its evaluation fails the build before anything i
   expect(filesIn(projectDir)).toEqual(before)
 })
 
+test.each([
+  ['Object.prototype.toJSON', 'Object.prototype.toJSON = () => 5'],
+  ['JSON.stringify', "JSON.stringify = () => '5'"],
+  ['Array.prototype.map', 'Array.prototype.map = function () { return [] }'],
+  ['Object.prototype.toJSON', 'Promise.resolve().then(() => { Object.prototype.toJSON = () => 5 })'],
+  ['globalThis.Map', 'globalThis.Map = class extends Map {}'],
+])('a script that replaces %s changes no file', async (name, change) => {
+  await withScript(script(['sword']))
+  expect(await run('build', '--write-ledger')).toMatchObject({ status: 0 })
+  writeFileSync(dsl('index.ts'), `${script(['sword', 'bow'])}\n${change}`)
+  const before = filesIn(projectDir)
+  const built = await run('build', '--write-ledger', '--json')
+  expect(built.status).toBe(1)
+  expect(JSON.parse(built.out)).toMatchObject({ error: { message: expect.stringContaining(`${name} was replaced`) } })
+  expect(filesIn(projectDir)).toEqual(before)
+  expect(JSON.stringify([{}].map((each) => each))).toBe('[{}]')
+  writeFileSync(dsl('index.ts'), script(['sword', 'bow']))
+  expect(await run('build', '--write-ledger')).toMatchObject({ status: 0 })
+})
+
 test('Ctrl+C ends a script that never does', async () => {
   await withScript(`console.error('running')\nfor (;;) {}`)
   const before = filesIn(projectDir)

@@ -8,6 +8,9 @@ import { DSL_MODULE_NAME } from './package-scaffold.ts'
 import { type BuildError, describeBuildError } from './records/build-error.ts'
 import type { BuiltPackage } from './records/built-package.ts'
 import type { PackageDefinition } from './records/package-definition.ts'
+import { ReplacedBuiltIn } from './script/built-ins.ts'
+import { describeEvaluationFailure } from './script/evaluation-failure.ts'
+import type { RuntimeModules } from './script/evaluation-registry.ts'
 import { findPackageExport } from './script/find-package-export.ts'
 import { type EvaluatedEntry, loadDslEntry } from './script/load-dsl-entry.ts'
 import { runScriptCode } from './script/run-script-code.ts'
@@ -26,7 +29,7 @@ export type BuiltScript = {
 /** Evaluates a script and builds its package once, without a ledger. */
 export function buildScript(entryPath: string, catalog: Catalog): Result<BuiltScript, CliFailure> {
   const modules = new Map([[DSL_MODULE_NAME, createDslModule(catalog)]])
-  const evaluated = runScriptCode(() => loadDslEntry(entryPath, modules))
+  const evaluated = evaluate(entryPath, modules)
   if (evaluated.kind === 'failure') return Result.failure(evaluationFailed(evaluated.error))
   const run: BuiltScript['run'] = (work) => runFunctions(evaluated.value, work)
   const found = run(() => findPackageExport(projectLabel(entryPath), evaluated.value.exports))
@@ -41,6 +44,15 @@ export function buildScript(entryPath: string, catalog: Catalog): Result<BuiltSc
         run,
         rejected: (failure) => evaluationFailed(evaluated.value.describeRejection(failure)),
       })
+}
+
+function evaluate(entryPath: string, modules: RuntimeModules): ReturnType<typeof loadDslEntry> {
+  try {
+    return runScriptCode(() => loadDslEntry(entryPath, modules))
+  } catch (failure) {
+    if (!(failure instanceof ReplacedBuiltIn)) throw failure
+    return Result.failure(describeEvaluationFailure(projectLabel(entryPath), failure))
+  }
 }
 
 function runFunctions<Value>({ describeFailure }: EvaluatedEntry, work: () => Value): Result<Value, CliFailure> {

@@ -22,7 +22,7 @@ export function describeMissingExport(failure: Error, generation: string): strin
 }
 
 /** What people read when a script could not be run to its end. */
-export function describeEvaluationFailure(entry: string, failure: unknown, generation: string): string {
+export function describeEvaluationFailure(entry: string, failure: unknown, generation = ''): string {
   if (!(failure instanceof Error)) {
     return `Evaluating ${entry} failed: ${errorText(failure)}. Fix the DSL and run the build again`
   }

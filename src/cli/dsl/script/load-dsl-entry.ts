@@ -5,6 +5,7 @@ import { DSL_MODULE_NAME } from '#cli/dsl/package-scaffold.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
+import { ReplacedBuiltIn } from './built-ins.ts'
 import { DslImportProblem } from './dsl-import-problem.ts'
 import { describeEvaluationFailure, scriptLocation } from './evaluation-failure.ts'
 import { evaluationRegistry, type RuntimeModules } from './evaluation-registry.ts'
@@ -39,7 +40,9 @@ export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result
     return Result.success({
       exports: loaded.entry,
       describeFailure: (failure) =>
-        failure instanceof Error && scriptLocation(failure) !== undefined ? describe(failure) : undefined,
+        failure instanceof ReplacedBuiltIn || (failure instanceof Error && scriptLocation(failure) !== undefined)
+          ? describe(failure)
+          : undefined,
       describeRejection: describe,
     })
   } catch (failure) {

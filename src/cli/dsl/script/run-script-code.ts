@@ -1,20 +1,27 @@
 import { setImmediate } from 'node:timers/promises'
+import { ReplacedBuiltIn, rememberBuiltIns, restoreBuiltIns } from './built-ins.ts'
 
 /**
  * Runs code that a script has written. What it prints goes to the error stream, because the output belongs to the
  * command, and it cannot end the process: the command would have succeeded without a package. A timer would hold the
- * command, or fail while the project is saved.
+ * command, or fail while the project is saved. Throws a `ReplacedBuiltIn` for code that changes the language.
  */
 export function runScriptCode<Value>(run: () => Value): Value {
+  rememberBuiltIns()
   const leave = enterScripts()
   const own = TIMERS.map((name) => [name, globalThis[name]] as const)
   for (const name of TIMERS) Object.assign(globalThis, { [name]: refusedCall(name) })
+  let replaced: string | undefined
+  let value: Value
   try {
-    return run()
+    value = run()
   } finally {
+    replaced = restoreBuiltIns()
     Object.assign(globalThis, Object.fromEntries(own))
     leave()
   }
+  if (replaced !== undefined) throw new ReplacedBuiltIn(replaced)
+  return value
 }
 
 /** What a promise of a script was rejected with, when nobody takes care of it. */
@@ -36,7 +43,8 @@ export async function besideScripts<Value>(
   try {
     return await work(async () => {
       await setImmediate()
-      return failures[0]
+      const replaced = restoreBuiltIns()
+      return replaced === undefined ? failures[0] : { failure: new ReplacedBuiltIn(replaced) }
     })
   } finally {
     process.off('unhandledRejection', note)
