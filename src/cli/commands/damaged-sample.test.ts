@@ -136,6 +136,7 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     { 'guilds/package.json': [/"dependencies": \{[^}]*\}/, '"dependencies": {}'] },
     ['GuildRole: The type "Role", which is extended here, is in the package "Roles"'],
     [
+      'Guilds: This package uses things of "Roles", but does not depend on it. Let this package depend on "Roles".',
       'masterRole: The type of the reference is in the package "Roles"',
       'memberRole: The type of the reference is in the package "Roles"',
       'GuildRole: The type "Role", which is extended here, is in the package "Roles"',

@@ -33,11 +33,16 @@ export function effectsOf(finding: Finding, scope: InProject): Effects {
     // A deployment may have other words for it, or does not look at resources before the transforms that they call.
     const isToldOtherwise = (): boolean =>
       blocking.some(({ place }) => ProblemSubject.toKeyString(place.subject) === subjectKey) ||
-      (pkg.id === finding.subject.packageId && (finding.family === 'masterData' || isOfDeployment(finding, scope)))
+      (pkg.id === finding.subject.packageId &&
+        (finding.family === 'masterData' || isOfDependency(finding) || isOfDeployment(finding, scope)))
     return refusesFor(finding) || isToldOtherwise() ? [pkg.id] : []
   })
   return { refusedPackages, stopsCode: stopsCode(finding, scope) }
 }
+
+/** Of what follows from it, a deployment tells what it comes upon. */
+const isOfDependency = ({ family, source }: Finding): boolean =>
+  family === 'package' && (source.kind === 'dependencyNotInProject' || source.kind === 'dependencyNotDeclared')
 
 const isOfDeployment = ({ subject, source }: Finding, { project, catalog }: InProject): boolean =>
   packageReport({ ...requirePackage(project, subject.packageId), catalog }).ofDeployment.some(
@@ -64,7 +69,7 @@ function stopsCode({ family, subject, source }: Finding, { project, catalog }: I
     case 'resourceTree':
       return subject.kind === 'userDataResource'
     case 'package':
-      return source.kind === 'dependencyNotInProject'
+      return source.kind === 'dependencyNotInProject' || source.kind === 'dependencyNotDeclared'
     case 'cell': {
       const { pkg } = requirePackage(project, subject.packageId)
       return cellReaderOf({ project, catalog, pkg, type: source.rowType })(source).readBy === 'generation'

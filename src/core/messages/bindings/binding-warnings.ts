@@ -1,7 +1,7 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
-import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
+import { LOST_TRANSFORM, wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import { formatDiagnosticMountLabel } from '#core/messages/type-labels.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
@@ -47,7 +47,7 @@ const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, '
     (state) => (state.row === undefined ? remedyOfEmpty(state) : 'enterOrKeepApart'),
     ({ row }) => (row === undefined ? { context: 'unnamed', placeholder: USER_ID_PLACEHOLDER } : { row }),
   ],
-  transformNotFound: ['chooseOtherTransform'],
+  transformNotFound: LOST_TRANSFORM,
 }
 
 const wordSourceState = wordedBy('findings:bindingValue', SOURCE_STATES, ({ code }: SourceStateWarning) => code)

@@ -9,7 +9,7 @@ import { type FindingText, type WordingTable, wordedBy } from '#core/messages/fi
 import { wordCause } from '#core/messages/rows/cells.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
-import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import { LOST_TRANSFORM, wordTransformError } from '#core/messages/transforms/transform-errors.ts'
 import type { DelegationPosition } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import {
@@ -92,7 +92,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ isEmptyInRow }) => (isEmptyInRow ? 'enterValue' : 'fillArgument'),
     ({ argumentNames }) => ({ arguments: argumentNames }),
   ],
-  transformNotFound: ['chooseOtherTransform'],
+  transformNotFound: LOST_TRANSFORM,
   transformReferenceCircular: ['chooseOtherTransform'],
   transformConditionRuntimeUnresolved: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   transformConditionFailed: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],

@@ -8,6 +8,10 @@ const DEFINITIONS: WordingTable<'findings:typeDefinition', PropertyDefinitionErr
   refTargetUnset: ['chooseType'],
   inlineMemberEnumEmpty: ['addValues'],
   inlineMemberTargetUnset: ['chooseType'],
+  listKeyMissing: [
+    'chooseKey',
+    ({ propertyName, memberPath }) => ({ list: memberPath?.at(-1)?.propertyName ?? propertyName }),
+  ],
   refTargetUnreachable: [
     ({ definerPackage }) => (definerPackage === undefined ? 'chooseOtherType' : 'dependOnPackage'),
     ({ definerPackage }, names) =>

@@ -80,6 +80,8 @@ export type FindingNames = {
   readonly t: Translate
   /** Whether the package was added from elsewhere, so that nobody can edit it here. */
   readonly isAdded: (packageId: PackageId) => boolean
+  /** Whether the project has the package. */
+  readonly hasPackage: (packageId: PackageId) => boolean
   readonly package: (ref: NamedPackage) => string
   readonly packages: (refs: readonly NamedPackage[]) => readonly string[]
   readonly type: (type: DiagnosticTypeLabel | PackageTypeKey) => string
@@ -138,6 +140,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
   const names: FindingNames = {
     t,
     isAdded: (packageId) => lookups.isAdded?.(packageId) ?? false,
+    hasPackage: (packageId) => lookups.package === undefined || lookups.package(packageId) !== undefined,
     // People choose the ids of packages, and add a missing one by it.
     package: ({ packageId, packageName }) => shortened(lookups.package?.(packageId) ?? packageName ?? packageId),
     packages: (refs) => refs.map(names.package),

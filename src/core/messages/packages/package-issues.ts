@@ -29,6 +29,7 @@ const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'
       packages: names.packages(referrers.map((referrer) => referrer.package)),
     }),
   ],
+  dependencyNotDeclared: ['dependOnPackage', (issue, names) => ({ package: names.package(issue.package) })],
   dependencyNotInProject: [
     'addPackageOrDeleteDependency',
     ({ source: { dependency } }, names) => ({ package: names.package({ packageId: dependency.packageId }) }),

@@ -37,6 +37,24 @@ const calledTransform = (
   package: names.package({ packageId: targetPackageId }),
 })
 
+type LostTransform = {
+  readonly transformPackageId: PackageId
+  readonly reason: 'packageNotInDependencyClosure' | 'transformNotFoundInPackage'
+}
+
+const isOutOfReach = ({ reason, transformPackageId }: LostTransform, { hasPackage }: FindingNames): boolean =>
+  reason === 'packageNotInDependencyClosure' && hasPackage(transformPackageId)
+
+/** For a call whose transform is gone, or in a package on which the caller does not depend. */
+export const LOST_TRANSFORM = [
+  (lost: LostTransform, names: FindingNames) =>
+    isOutOfReach(lost, names) ? 'dependOnPackage' : 'chooseOtherTransform',
+  (lost: LostTransform, names: FindingNames) =>
+    isOutOfReach(lost, names)
+      ? { context: 'package', package: names.package({ packageId: lost.transformPackageId }) }
+      : {},
+] as const
+
 const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
   structural: ({ error }, names) => wordTransformStructure(error, names),
   actionCategoryMismatch: ['chooseOtherAction', actionKinds],

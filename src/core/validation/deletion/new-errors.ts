@@ -20,6 +20,7 @@ export function newErrors({ before, after, catalog }: TriedEdit, packageId: Pack
       project,
       catalog,
       earlier: { ofDeployment: refusedMasterData({ pkg, project, catalog }) },
+      withConsequences: true,
     })
     return subjects.flatMap(findingsOf)
   }

@@ -15,7 +15,7 @@ import { CellFindings } from './cell-findings.ts'
 import { cellFaults, type DeployFault, type DeployFaultSource } from './deploy-fault.ts'
 import type { FaultPlaces } from './fault-places.ts'
 import { fieldFindingsAt } from './field-findings.ts'
-import { typeFaultsBehind } from './type-faults.ts'
+import { propertyFaultsBehind } from './property-faults.ts'
 
 /** Tells each fault once, and in the words of the findings where these have it. */
 export class FaultCollector {
@@ -106,7 +106,7 @@ export class FaultCollector {
   #explainByType(row: RowPlace, tier: ValidationTier): boolean {
     const causes = this.#findings
       .explaining(row, followsFromType)
-      .flatMap(({ source }) => typeFaultsBehind(source, this.built))
+      .flatMap(({ source }) => propertyFaultsBehind(source, this.built))
     for (const finding of causes) this.tellFinding(finding, tier)
     return causes.length > 0
   }

@@ -22,6 +22,7 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { withoutConsequences } from './consequences.ts'
 import { type CheckedPackage, type Fault, Finding, type PackageCheck } from './findings.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
@@ -64,24 +65,26 @@ export function collectPackageValidationDetails({
   project,
   catalog,
   earlier,
+  withConsequences = false,
 }: {
   readonly pkg: Package
   readonly project: Project
   readonly catalog: Catalog
   /** Saves the build of all master data, which takes many times as long as the rest: its faults are taken from here. */
   readonly earlier?: Pick<PackageValidationDetails, 'ofDeployment'> | undefined
+  /** Also counts what merely follows from other faults. */
+  readonly withConsequences?: boolean
 }): PackageValidationDetails {
   const bound = requirePackageRevision(project, pkg)
   const results = checkResults({ bound, catalog })
   const built = earlier?.ofDeployment ?? collectPackageMasterDataIntegrity({ pkg, project, catalog })
   const ofDeployment = untoldFaults(built, bound, (other) => checkResults({ bound: other, catalog }).flat())
-  return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results, ofDeployment], pkg.id, () => {
+  const inputs = [catalog, project.structure.dependencies, ...results, ofDeployment]
+  return cachedComputeWeakChain(detailsOfFaults, inputs, `${pkg.id}/${withConsequences}`, () => {
+    const faults = [...withoutAmbiguousRefs(withoutSampled(results.flat(), ofDeployment)), ...ofDeployment]
+    if (withConsequences) return foundDetails(faults, ofDeployment, undefined).details
     const last = entryOf(lastDetails, catalog, () => new Map())
-    const found = foundDetails(
-      [...withoutAmbiguousRefs(withoutSampled(results.flat(), ofDeployment)), ...ofDeployment],
-      ofDeployment,
-      last.get(pkg.id),
-    )
+    const found = foundDetails(withoutConsequences(faults, bound), ofDeployment, last.get(pkg.id))
     last.set(pkg.id, found)
     return found.details
   })

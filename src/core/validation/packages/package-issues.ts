@@ -1,7 +1,7 @@
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
-import type { StandingPackageRef } from '#core/model/packages/package.ts'
+import type { PackageRef, StandingPackageRef } from '#core/model/packages/package.ts'
 import type { MissingDependency } from '#core/model/project/dependency-facts.ts'
 import type { UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -42,6 +42,8 @@ type IssueFields = {
     readonly withholding: readonly RowWithholding[]
     readonly referrers: readonly WithheldRowReferrer[]
   }
+  /** The package builds on things of another one that it does not reach. */
+  readonly dependencyNotDeclared: { readonly package: PackageRef }
   readonly dependencyNotInProject: { readonly source: MissingDependency }
   readonly declaredRangeNotMet: UnmetRange
   /** Resources that say the same, each but for its id and parent. */

@@ -14,6 +14,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { Result } from '#core/values/result.ts'
 import { labelCompositeKeyIssue } from './composite-key-issues.ts'
 import { compositionIssuesOf } from './composition-issues.ts'
+import { unkeyedListsOf } from './list-keys.ts'
 import { type PropertyDefinitionError, typeDefinitionErrorOf, unreachableTargetsOf } from './type-definition-errors.ts'
 import type { TypeIssue } from './type-issues.ts'
 import { detectUnboundBindingHintProperties } from './unbound-hints.ts'
@@ -38,7 +39,7 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
       ]
       return [
         ...issues.map((source): Fault => ({ family: 'typeIssue', subject, tier: 'error', source })),
-        ...definitionErrors(type, bound).map(
+        ...[...definitionErrors(type, bound), ...unkeyedListsOf(project, declaration)].map(
           (source): Fault => ({ family: 'typeDefinition', subject, tier: 'error', source }),
         ),
         ...(Result.valueOrUndefined(unbound)?.get(type.id) ?? []).map(

@@ -17,6 +17,8 @@ type MemberPath = readonly { readonly propertyId: PropertyId; readonly propertyN
 export type TypeDefinitionError =
   | { readonly kind: 'enumEmpty' | 'enumDuplicate' | 'refTargetUnset' }
   | { readonly kind: 'inlineMemberEnumEmpty' | 'inlineMemberTargetUnset'; readonly memberPath: MemberPath }
+  /** Resources send the elements of the list. */
+  | { readonly kind: 'listKeyMissing'; readonly memberPath?: MemberPath }
   | {
       readonly kind: 'refTargetUnreachable'
       readonly targetTypeId: DomainTypeId

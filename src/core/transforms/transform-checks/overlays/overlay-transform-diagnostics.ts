@@ -29,7 +29,10 @@ type TransformReference = { readonly transformPackageId: PackageId; readonly tra
 type CallIssue =
   /** No transform is chosen yet, in the call itself or in an argument. */
   | { readonly kind: 'transformUnselected'; readonly argumentPath?: readonly TransformParameterName[] }
-  | (TransformReference & { readonly kind: 'transformNotFound' })
+  | (TransformReference & {
+      readonly kind: 'transformNotFound'
+      readonly reason: 'packageNotInDependencyClosure' | 'transformNotFoundInPackage'
+    })
   | (TransformReference & {
       readonly kind: 'transformCategoryMismatch'
       readonly actualCategory: ActionCategory
@@ -106,7 +109,9 @@ export function validateTransformReference(
   if (target.kind === 'unselected') return unselected
   const { transformPackageId, transformId } = target
   const resolution = context.transformLookup.resolveCrossPackageRef(transformPackageId, transformId)
-  if (resolution.kind === 'failure') return [{ kind: 'transformNotFound', transformPackageId, transformId }]
+  if (resolution.kind === 'failure') {
+    return [{ kind: 'transformNotFound', transformPackageId, transformId, reason: resolution.reason }]
+  }
   const { category: actualCategory } = resolution.target.transform
   const mismatch: CallIssue = {
     kind: 'transformCategoryMismatch',

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
+import { neededDependencyOf } from '#core/validation/packages/needed-dependency.ts'
 import { type PackageValidationDetails, warningsIn } from '#core/validation/packages/package-details.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
@@ -118,14 +119,4 @@ function faultyDependencyOf({ family, source }: Finding): PackageId | undefined 
   if (family !== 'package') return undefined
   if (source.kind === 'dependencyNotInProject') return source.source.dependency.packageId
   return source.kind === 'declaredRangeNotMet' ? source.dependency.packageId : undefined
-}
-
-/** The package on which this one would have to depend. */
-function neededDependencyOf({ family, source }: Finding): PackageId | undefined {
-  if (family === 'typeDefinition') {
-    return source.kind === 'refTargetUnreachable' ? source.definerPackage?.packageId : undefined
-  }
-  if (family !== 'typeIssue' || source.kind !== 'overlaySourceUnresolved') return undefined
-  const isThere = source.cause === 'directSourceMissing' && source.sourceType.kind === 'resolved'
-  return isThere ? source.sourcePackage.packageId : undefined
 }

@@ -6,7 +6,7 @@ import { masterDataFaults } from '#core/validation/resources/master-data-checks.
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 
 /** What keeps every value of a cell's property from being right: missing choices, or fields of another type. */
-export function typeFaultsBehind(
+export function propertyFaultsBehind(
   { rowType, propertyId }: GradedCellError,
   { pkg, project, catalog }: DeployedPackage,
 ): readonly Fault[] {

@@ -1,0 +1,129 @@
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import {
+  type UnresolvableSourceDetail,
+  unresolvableBindingSourceDetailOf,
+} from '#core/rows/binding-analysis/sources/source-issue-detail.ts'
+import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
+import type { Fault } from './findings.ts'
+import { neededDependencyOf } from './needed-dependency.ts'
+
+/**
+ * All that is wrong in a package, with what merely follows from other faults as notices: a lost dependency would count
+ * once for each thing that is read through it.
+ */
+export function withoutConsequences(faults: readonly Fault[], bound: ProjectPackage): readonly Fault[] {
+  const errors = faults.filter(({ tier }) => tier === 'error')
+  if (errors.length === 0) return faults
+  const undeclared = undeclaredPackages(errors, bound)
+  const causes: Causes = {
+    absentPackages: new Set([...undeclared, ...missingPackages(bound)]),
+    faultyTypes: new Set(errors.flatMap(faultyTypeOf)),
+    faultyProperties: new Set(errors.flatMap(faultyPropertyOf)),
+    withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
+  }
+  const judged = faults.map((fault) => (followsFrom(causes, fault, bound) ? noticeOf(fault) : fault))
+  return [...undeclared.map((packageId) => undeclaredDependency(packageId, bound)), ...judged]
+}
+
+type Causes = {
+  /** The package does not declare them, or nobody has them. */
+  readonly absentPackages: ReadonlySet<PackageId>
+  readonly faultyTypes: ReadonlySet<DomainTypeId>
+  readonly faultyProperties: ReadonlySet<PropertyId>
+  /** Resources whose model the backend lacks. */
+  readonly withoutModel: ReadonlySet<string>
+}
+
+const notices = new WeakMap<Fault, Fault>()
+
+const noticeOf = (fault: Fault): Fault =>
+  cachedCompute(notices, fault, () => ({ ...fault, tier: 'notice', isCounted: false }))
+
+const subjectKey = ({ subject }: Fault): string => ProblemSubject.toKeyString(subject)
+
+const neededBy = (fault: Fault, bound: ProjectPackage): PackageId | undefined =>
+  neededDependencyOf(fault) ?? mountedPackageOf(fault, bound)
+
+function undeclaredPackages(errors: readonly Fault[], bound: ProjectPackage): readonly PackageId[] {
+  const { pkg, project } = bound
+  const needed = new Set(errors.flatMap((fault) => neededBy(fault, bound) ?? []))
+  return Array.from(needed).filter(
+    (id) => project.getPackage(id) !== undefined && !project.structure.dependencies.closureIncludes(pkg.id, id),
+  )
+}
+
+const missingPackages = ({ pkg, project }: ProjectPackage): readonly PackageId[] =>
+  project.structure.dependencies.missingDependencies
+    .filter(({ dependentId }) => dependentId === pkg.id)
+    .map(({ dependency }) => dependency.packageId)
+
+const undeclaredDependency = (packageId: PackageId, { pkg, project }: ProjectPackage): Fault => ({
+  family: 'package',
+  subject: { kind: 'package', packageId: pkg.id },
+  tier: 'error',
+  source: { kind: 'dependencyNotDeclared', counted: true, package: project.packageRef(packageId) },
+})
+
+const faultyTypeOf = ({ family, subject }: Fault): readonly DomainTypeId[] =>
+  subject.kind === 'domainType' && (family === 'typeIssue' || family === 'typeDefinition') ? [subject.domainTypeId] : []
+
+const faultyPropertyOf = ({ family, source }: Fault): readonly PropertyId[] =>
+  family === 'typeDefinition' ? [source.propertyId] : []
+
+const lacksModel = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
+
+function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boolean {
+  const { family, source } = fault
+  const needed = neededBy(fault, bound)
+  if (needed !== undefined) return causes.absentPackages.has(needed)
+  if (family === 'typeIssue') {
+    return source.kind === 'overlaySourceUnresolved' && causes.absentPackages.has(source.sourcePackage.packageId)
+  }
+  if (family === 'package') {
+    return source.kind === 'unhostedRow' && causes.absentPackages.has(source.row.type.packageId)
+  }
+  if (family !== 'masterData') return false
+  const isOfAction =
+    ('scope' in source && source.scope !== undefined) ||
+    (source.kind === 'bindingWarning' && source.issue.kind === 'orphanActionProperty')
+  if (isOfAction && causes.withoutModel.has(subjectKey(fault))) return true
+  const lost = lostSourceOf(source)
+  if (lost?.reason === 'refChainInvalid' && lost.issue.kind === 'refChainInvalid') {
+    return causes.faultyProperties.has(lost.issue.refPropertyId)
+  }
+  const typeId = readsNoRows(source) ? mountOf(fault, bound)?.typeId : undefined
+  return typeId !== undefined && causes.faultyTypes.has(typeId)
+}
+
+/** The rows that a resource should read, or a binding in it, are not there. */
+const readsNoRows = (source: MasterDataProblemSource): boolean =>
+  source.kind === 'mountPathUnresolved' ||
+  source.kind === 'bindingMountUnresolved' ||
+  (source.kind === 'deployProblem' && source.code === 'deployRowsUnreadable') ||
+  lostSourceOf(source)?.reason === 'mountPathUnresolvable'
+
+/** Why a binding, or an argument in it, reads nothing. */
+function lostSourceOf(source: MasterDataProblemSource): UnresolvableSourceDetail | undefined {
+  if (source.kind !== 'bindingError' && source.kind !== 'bindingWarning') return undefined
+  const { issue } = source
+  if (issue.kind === 'sourceStateWarning' && issue.code === 'bindingSourceUnresolvable') return issue
+  const error = 'transformError' in issue ? issue.transformError : undefined
+  return error?.kind === 'argumentSourceUnresolvable' ? unresolvableBindingSourceDetailOf(error.issue) : undefined
+}
+
+function mountOf({ subject }: Fault, { pkg }: ProjectPackage): DomainTypeMountPath | undefined {
+  const resource = subject.kind === 'masterDataResource' ? pkg.masterDataResources.get(subject.resourceId) : undefined
+  const mount = resource && pkg.masterDataResources.resolveEffectiveMountPath(resource)
+  return mount?.kind === 'inlineElement' ? mount.host : mount
+}
+
+/** The package whose type the resource would read. */
+function mountedPackageOf(fault: Fault, bound: ProjectPackage): PackageId | undefined {
+  const mount = fault.family === 'masterData' && readsNoRows(fault.source) ? mountOf(fault, bound) : undefined
+  return mount?.kind === 'dependency' ? mount.firstHopPackageId : undefined
+}
