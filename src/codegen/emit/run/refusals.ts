@@ -23,7 +23,11 @@ export type RefusalFacts = {
   readonly 'codegen.reservedName': { readonly word: string }
   readonly 'codegen.fileCollision': { readonly fileName: string }
   /** A fault of the generator itself. */
-  readonly 'codegen.failedUnexpectedly': { readonly message: string }
+  readonly 'codegen.failedUnexpectedly': {
+    readonly message: string
+    /** For who mends it. */
+    readonly stack?: string | undefined
+  }
   // Types
   readonly 'codegen.typeCompositionDisabled': {
     readonly domainTypeName: string
