@@ -23,6 +23,8 @@ export type HostEvents = {
     readonly projectCapabilityId: string
     /** What has changed was taken back, or the window has read it since. */
     readonly isKnown?: boolean
+    /** The folder itself is not there any more. */
+    readonly isGone?: boolean
   }
   readonly appCloseRequested: { readonly requestId: string }
   readonly appUpdateAvailable: { readonly currentVersion: string; readonly latestVersion: string }

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, watch, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, watch, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -20,6 +20,7 @@ let knownState = new KnownState()
 let watcher = new ProjectWatcher()
 let changes = 0
 let isKnown = false
+let isGone = false
 
 beforeEach(async () => {
   projectDir = realpathSync(mkdtempSync(join(tmpdir(), 'varn-watch-')))
@@ -29,6 +30,7 @@ beforeEach(async () => {
   watcher = new ProjectWatcher()
   changes = 0
   isKnown = false
+  isGone = false
   await load()
 })
 afterEach(() => {
@@ -65,9 +67,10 @@ function startWatching(): void {
   watcher.start(OWNER, 'capability', {
     projectDir,
     knownState,
-    onChange(isKnownNow) {
+    onChange(isKnownNow, isGoneNow) {
       changes += 1
       isKnown = isKnownNow
+      isGone = isGoneNow
     },
   })
 }
@@ -76,6 +79,17 @@ const soon = (expected: number) => expect.poll(() => changes).toBe(expected)
 
 /** Longer than a change takes to be told. */
 const quiet = () => new Promise((resolve) => setTimeout(resolve, 500))
+
+test('a folder that is taken away is told, and once more when it is back', async () => {
+  startWatching()
+  await quiet()
+  renameSync(projectDir, `${projectDir}-moved`)
+  await soon(1)
+  expect([isKnown, isGone]).toEqual([false, true])
+  renameSync(`${projectDir}-moved`, projectDir)
+  await soon(2)
+  expect([isKnown, isGone]).toEqual([true, false])
+})
 
 test('each change from outside is told once, also in a folder that is new', async () => {
   startWatching()

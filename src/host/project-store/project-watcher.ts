@@ -2,6 +2,7 @@ import { type FSWatcher, statSync, watch } from 'node:fs'
 import { basename, join, sep } from 'node:path'
 import type { CapabilityOwner } from '#host/files/directory-capabilities.ts'
 import { errorCode } from '#host/files/error-code.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
 import { MANAGED_ENTRIES } from './managed-entries.ts'
 import { type FolderRecord, isSameContent } from './save/folder-record.ts'
 import type { KnownState } from './save/known-state.ts'
@@ -10,8 +11,8 @@ export type WatchedProject = {
   /** Canonical. */
   readonly projectDir: string
   readonly knownState: KnownState
-  /** Somebody else has changed the project, or it is as known again. Told once for each new state. */
-  onChange(isKnown: boolean): void
+  /** Somebody else has changed the project or taken its folder away, or it is as known again. Once for each new state. */
+  onChange(isKnown: boolean, isGone: boolean): void
 }
 
 /** One watch for each project capability of a window. */
@@ -59,7 +60,7 @@ class ProjectWatch {
   private timer: NodeJS.Timeout | undefined
   private isLooking = false
   private isClosed = false
-  private told: FolderRecord | undefined
+  private told: (FolderRecord & { readonly isGone: boolean }) | undefined
   /** Somebody who was told of a change must also hear when it is gone or known, as at the end of a merge. */
   private owesAllClear = false
 
@@ -96,11 +97,13 @@ class ProjectWatch {
     if (found === undefined) return this.lookIn(POLL_MS)
 
     const { record, isKnown } = found
-    const isNews = isKnown ? this.owesAllClear : !(this.told && isSameContent(record, this.told))
-    this.told = isKnown ? undefined : record
+    const isGone = !isKnown && statusOf(projectDir) === undefined
+    const isTold = this.told?.isGone === isGone && isSameContent(record, this.told)
+    const isNews = isKnown ? this.owesAllClear : !isTold
+    this.told = isKnown ? undefined : { ...record, isGone }
     this.owesAllClear = !isKnown
     this.watchFolders(record)
-    if (isNews) onChange(isKnown)
+    if (isNews) onChange(isKnown, isGone)
   }
 
   private watchFolders(record: FolderRecord): void {

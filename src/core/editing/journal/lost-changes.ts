@@ -1,3 +1,5 @@
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { diskChangesUnderEdits, type NamedDiskChange, namedDiskChanges } from './disk-changes.ts'
 import { reversed, withRenames } from './disk-renames.ts'
@@ -23,6 +25,22 @@ export function changesOfDroppedEdits(
     renames: [...reversed(renamesOf(dropped)), ...renamedOnDisk],
   })
   return namedDiskChanges(own, masked, merged)
+}
+
+/** A package, or a type of one that is still there. */
+export type ReturningPart = { readonly package: PackageRef; readonly typeName?: string }
+
+/** What others have deleted, and a save of the user's own version would write again. */
+export function partsBroughtBackBy(own: Project, base: Project, disk: Project): readonly ReturningPart[] {
+  return Array.from(own).flatMap((pkg): readonly ReturningPart[] => {
+    const [before, onDisk] = [base, disk].map((project) => project.getPackage(pkg.id))
+    if (before === undefined || !PackageSource.isPersistedInProjectDirectory(pkg.source)) return []
+    if (onDisk === undefined) return [{ package: pkg.toRef() }]
+    return pkg.domainTypes
+      .toArray()
+      .filter(({ id }) => before.domainTypes.has(id) && !onDisk.domainTypes.has(id))
+      .map(({ name }) => ({ package: pkg.toRef(), typeName: name }))
+  })
 }
 
 /** What a save of the user's own version would remove or replace on disk. */

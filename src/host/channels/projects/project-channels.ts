@@ -113,9 +113,9 @@ const watchProjectChanges =
     watcher.start(window, projectCapabilityId, {
       projectDir,
       knownState: openProjects.knownStateOf(window, projectCapabilityId),
-      onChange(isKnown) {
+      onChange(isKnown, isGone) {
         if (window.isDestroyed()) return
-        window.send('projectChanged', { projectCapabilityId, ...(isKnown && { isKnown }) })
+        window.send('projectChanged', { projectCapabilityId, ...(isKnown && { isKnown }), ...(isGone && { isGone }) })
       },
     })
     commit()

@@ -20,6 +20,7 @@ export type StrayFiles = {
 
 /** What can be said about a project and its folder. */
 export type ProjectCondition = {
+  readonly isFolderGone?: boolean
   /** Names the first file that keeps the folder from being read, as during a merge. */
   readonly failedRead: UnreadableFile | null
   readonly isChangedOnDisk: boolean
@@ -37,7 +38,7 @@ export type ProjectCondition = {
 
 export type ProjectNotice =
   | ({ readonly kind: 'unreadable' } & UnreadableFile)
-  | { readonly kind: 'changedOnDisk' | 'versionConflict' }
+  | { readonly kind: 'folderGone' | 'changedOnDisk' | 'versionConflict' }
   | { readonly kind: 'hiddenChanges' | 'loadProblems'; readonly count: number }
   | ({ readonly kind: 'strayFiles' } & StrayFiles)
   | { readonly kind: 'unrecordedVersions' }
@@ -46,6 +47,7 @@ export type ProjectNotice =
 export function projectNotice(condition: ProjectCondition): ProjectNotice | null {
   const { failedRead, isChangedOnDisk, hasVersionConflict, hiddenChanges } = condition
   const { strayFiles, loadProblems, hasUnrecordedVersions } = condition
+  if (condition.isFolderGone) return { kind: 'folderGone' }
   if (failedRead !== null) return { kind: 'unreadable', file: failedRead.file, isRepeated: failedRead.isRepeated }
   if (isChangedOnDisk) return { kind: hasVersionConflict ? 'versionConflict' : 'changedOnDisk' }
   if (hiddenChanges > 0) return { kind: 'hiddenChanges', count: hiddenChanges }
@@ -59,6 +61,7 @@ type NoticeLook = { readonly status: Status; readonly canClose: boolean }
 
 /** Closed is only what loses nothing by it. */
 const LOOKS: Readonly<Record<ProjectNotice['kind'], NoticeLook>> = {
+  folderGone: { status: 'error', canClose: false },
   unreadable: { status: 'error', canClose: false },
   changedOnDisk: { status: 'info', canClose: false },
   versionConflict: { status: 'warning', canClose: false },

@@ -25,6 +25,7 @@ import {
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { damagedFiles, loadErrorsIn } from './damaged-files.ts'
+import { presentHiddenChanges } from './hidden-changes.ts'
 import { loadMissingPackages } from './load-missing-packages.ts'
 import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
@@ -64,8 +65,12 @@ export async function mayWriteOverHiddenChanges(tabId: string): Promise<boolean>
   return tab !== null && TabSnapshot.isUnsaved(tab) && !hidesChanges(tabId)
 }
 
-export const hidesChanges = (tabId: string): boolean =>
-  (readOperationTabState(tabId)?.folder.hiddenChanges.length ?? 0) > 0
+const presentHiddenChangesOf = (tabId: string) => {
+  const tab = readOperationTabState(tabId)
+  return tab === null ? [] : presentHiddenChanges(tab)
+}
+
+export const hidesChanges = (tabId: string): boolean => presentHiddenChangesOf(tabId).length > 0
 
 /** The user has seen them and wants the own edits all the same. */
 export const keepHiddenChanges = (tabId: string): void =>
@@ -112,7 +117,8 @@ export function projectConditionOf(tab: TabSnapshot): ProjectCondition {
     failedRead: folder.failedRead,
     isChangedOnDisk: folder.foreignChanges !== 'none',
     hasVersionConflict: folder.versionConflict !== null || !ProjectEditJournal.canReplay(editJournal),
-    hiddenChanges: folder.hiddenChanges.length,
+    hiddenChanges: presentHiddenChanges(tab).length,
+    isFolderGone: folder.isGone === true,
     strayFiles: strayFilesIn(folder),
     loadProblems: isOpen('loadProblems') ? presentLoadProblems(tab).length : 0,
     hasUnrecordedVersions: hasUnsavedLockEntries && isOpen('unrecordedVersions'),
@@ -148,6 +154,7 @@ const READING_SHOWN_MS = 600
 
 async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> {
   switch (kind) {
+    case 'folderGone':
     case 'unreadable':
       await Promise.all([takeInChanges(tabId), new Promise((resolve) => setTimeout(resolve, READING_SHOWN_MS))])
       return

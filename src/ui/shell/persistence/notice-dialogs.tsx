@@ -18,6 +18,7 @@ import {
   strayFilesIn,
   useNoticeDialog,
 } from './disk-changes-notice.ts'
+import { presentHiddenChanges } from './hidden-changes.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
 
@@ -51,7 +52,7 @@ export function NoticeDialogs() {
           diskVersion={diskAlone}
         >
           <p>{t('common:diskChanges.hidden.description', { name: tab.projectName })}</p>
-          <ChangeList changes={tab.folder.hiddenChanges} project={tab._project} testId="hidden-changes" />
+          <ChangeList changes={presentHiddenChanges(tab)} project={tab._project} testId="hidden-changes" />
           {strayFiles !== null && <p>{t('common:projectLine.strayFiles', strayFiles)}</p>}
         </VersionChoice>
       )
@@ -59,7 +60,7 @@ export function NoticeDialogs() {
     case 'versionConflict': {
       const { versionConflict } = tab.folder
       if (versionConflict === null) return null
-      const { unfitting, overwritten } = versionConflict
+      const { unfitting, overwritten, comingBack } = versionConflict
       return (
         <VersionChoice
           tabId={tabId}
@@ -87,6 +88,18 @@ export function NoticeDialogs() {
             <>
               <p>{t('common:diskChanges.conflict.overwritten')}</p>
               <ChangeList changes={overwritten} project={tab._project} testId="overwritten-changes" />
+            </>
+          )}
+          {comingBack.length > 0 && (
+            <>
+              <p>{t('common:diskChanges.conflict.comingBack')}</p>
+              <ul data-testid="coming-back">
+                {comingBack.map(({ package: { packageId, packageName }, typeName }) => (
+                  <li key={JSON.stringify([packageId, typeName])} className="break-words">
+                    {[packageName, typeName].filter((name) => name !== undefined).join(' › ')}
+                  </li>
+                ))}
+              </ul>
             </>
           )}
         </VersionChoice>

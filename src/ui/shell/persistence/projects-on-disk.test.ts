@@ -19,8 +19,9 @@ import { buildPackages, buildProject, type ShortProject } from '#fixtures/projec
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { showSuccess } from '#ui/kit/notices/toasts.tsx'
+import { dismissToast, showLastingError, showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
+import { projectNotice } from '#ui/shell/navigation/project-line.tsx'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { nextTask } from '#ui/shell/next-task.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
@@ -42,11 +43,12 @@ import { loadMissingPackages } from './load-missing-packages.ts'
 import { chooseProjectFolder, openSelection } from './open-project.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
-import { saveTab } from './use-project-lifecycle.ts'
+import { saveActiveTab, saveTab } from './use-project-lifecycle.ts'
 
 vi.mock('#ui/kit/notices/toasts.tsx', () => ({
   dismissToast: vi.fn(),
   showError: vi.fn(),
+  showLastingError: vi.fn(),
   showSuccess: vi.fn(),
   showWarning: vi.fn(),
 }))
@@ -227,6 +229,39 @@ test('changes of others that lie hidden are written over only by somebody who wa
   expect(isUnsaved()).toBe(false)
 })
 
+test('why a save failed stands there until one succeeds, or until others have taken back what it was about', async () => {
+  const changed = { projectCapabilityId: folder.capabilityId }
+  const isDismissed = () => vi.mocked(dismissToast).mock.calls.some(([id]) => id === `save-${tabId}`)
+  const failure = (reason: Extract<SaveReply, { kind: 'failure' }>['error']): SaveReply => ({
+    kind: 'failure',
+    error: reason,
+    diagnostics: [],
+  })
+  renameRoles('Mine')
+  host.raise('projectChanged', changed)
+  await expect.poll(() => condition().isChangedOnDisk).toBe(true)
+  host.answer({ saveProject: failure({ kind: 'message', message: 'the disk is full' }) })
+  expect(await saveActiveTab()).toBe(false)
+  expect(showLastingError).toHaveBeenCalledOnce()
+  host.raise('projectChanged', { ...changed, isKnown: true })
+  await expect.poll(() => condition().isChangedOnDisk).toBe(false)
+  expect(isDismissed()).toBe(false)
+
+  const changedOnDisk = { kind: 'reason', message: '', reason: { code: 'changedOnDisk', params: {} } } as const
+  host.answer({ saveProject: failure(changedOnDisk) })
+  expect(await saveActiveTab()).toBe(false)
+  host.raise('projectChanged', { ...changed, isKnown: true })
+  await expect.poll(isDismissed).toBe(true)
+})
+
+test('a folder that is gone is told before anything else', async () => {
+  renameRoles('Mine')
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId, isGone: true })
+  await expect.poll(() => projectNotice(condition())?.kind).toBe('folderGone')
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId, isKnown: true })
+  await expect.poll(() => projectNotice(condition())).toBeNull()
+})
+
 test('a save that waits while changes are taken in asks about those that it would write over', async () => {
   packageManagementOf(roles).updatePackageMetadata({ version: '3.0.0' })
   const held = host.hold('loadProject')
@@ -402,6 +437,18 @@ const setPrice = (id: string, price: number) =>
 const withEvents = (rows: Readonly<Record<string, object>>) => ({
   ...GAME,
   season: { ...GAME.season, rows: { Event: { festival: { price: 5 }, ...rows } } },
+})
+
+test('a difference that has gone is asked about no more', async () => {
+  setPrice('festival', 9)
+  onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 7 } } } } })
+  await takeInChanges(tabId)
+  renameRoles('Mine')
+  expect(condition().hiddenChanges).toBe(1)
+  restoreLastRows({ packageId: season, type: events.type }, 'undo')
+  expect([condition().hiddenChanges, isUnsaved()]).toEqual([0, true])
+  await saveTab(tabId)
+  expect([useNoticeDialog.getState().dialog, isUnsaved()]).toEqual([null, false])
 })
 
 test('taking back an edit of a row gives what others have written there since', async () => {
@@ -654,6 +701,9 @@ test('an edit of a package that is gone on disk is lost only when its author has
     { package: { packageId: 'season', packageName: 'season' }, missingPackage: 'deleted' },
   ])
   expect([packageOf(season)?.version, packageOf(roles)?.domainTypes.size]).toEqual(['3.0.0', 1])
+  expect(tab().folder.versionConflict?.comingBack).toEqual([
+    { package: { packageId: 'season', packageName: 'season' } },
+  ])
 
   expect(await reloadProject(tabId, { acceptedLosses: 1 })).toBe('updated')
   expect(packageOf(season)).toBeUndefined()

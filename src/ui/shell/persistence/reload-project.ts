@@ -3,8 +3,8 @@ import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
 import { sizeOfRowsChange } from '#core/editing/grid/undo/change-size.ts'
 import type { recordReplayedChange } from '#core/editing/grid/undo/replayed-change.ts'
 import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
-import { renamesOnDisk } from '#core/editing/journal/disk-renames.ts'
-import { changesOfDroppedEdits, changesOverwrittenBy } from '#core/editing/journal/lost-changes.ts'
+import { renamesOnDisk, withRenames } from '#core/editing/journal/disk-renames.ts'
+import { changesOfDroppedEdits, changesOverwrittenBy, partsBroughtBackBy } from '#core/editing/journal/lost-changes.ts'
 import {
   EMPTY_PROJECT_EDIT_JOURNAL,
   type ProjectEdit,
@@ -32,6 +32,7 @@ import {
 } from '#ui/shell/workspace/workspace-store.ts'
 import { loadErrorsIn } from './damaged-files.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
+import { placeOf } from './hidden-changes.ts'
 import { type ProjectAdapter, projectAdapter } from './project-adapter.ts'
 
 /** "undecided" when edits would be lost over what the folder holds now: nothing was taken in, and the user chooses. */
@@ -141,6 +142,7 @@ function* takingIn({
     const versionConflict: VersionConflict = {
       unfitting,
       overwritten: changesOverwrittenBy(tab._project, base, disk),
+      comingBack: partsBroughtBackBy(tab._project, base, disk),
       lacksPackages: disk.dependencyGraph.findMissingDependencies().length > 0,
     }
     updateTab(tabId, () => ({
@@ -152,7 +154,7 @@ function* takingIn({
   const lost = [...replayed.dropped, ...presentJournal(tabId).filter(isDropped)]
   for (const { dirtyVersion } of lost) changesOfRows.set(dirtyVersion, undefined)
   updateTab(tabId, () => ({
-    ...withDiskState(tab, replayed, loaded, renamedOnDisk),
+    ...withDiskState(tab, replayed, loaded, { renamedOnDisk, base }),
     rowHistories: renamedOnDisk.reduce(
       (histories, { oldId }) => RowHistories.withoutPackage(histories, oldId),
       RowHistories.withChanges(tab.rowHistories, changesOfRows),
@@ -192,13 +194,13 @@ function withDiskState(
   tab: TabSnapshot,
   replayed: ReplayedProject,
   loaded: LoadedValue,
-  renamedOnDisk: readonly PackageIdRename[],
+  { renamedOnDisk, base }: { readonly renamedOnDisk: readonly PackageIdRename[]; readonly base: Project },
 ) {
   const { project, masked, hidden } = replayed
   const { project: disk, hasUnsavedLockEntries, warnings } = loaded
   // What an earlier reload found hidden stays so until the edits are saved or dropped.
   const isStillHidden = replayed.journal.length > 0 && tab.folder.hiddenChanges.length > 0
-  const { hiddenChanges } = isStillHidden ? tab.folder : UNCHANGED_FOLDER
+  const { hiddenChanges, hiddenSince = base } = isStillHidden ? tab.folder : UNCHANGED_FOLDER
   const named = [...hiddenChanges, ...namedDiskChanges(project, [...masked, ...hidden], disk)]
   return {
     _project: project,
@@ -211,14 +213,11 @@ function withDiskState(
     folder: {
       ...UNCHANGED_FOLDER,
       hiddenChanges: [...new Map(named.map((change) => [placeOf(change), change])).values()],
+      ...(named.length > 0 && { hiddenSince: withRenames(hiddenSince, renamedOnDisk) }),
       loadProblems: loadProblemsOf(warnings),
     },
   } satisfies TabChanges
 }
-
-/** Where a change happened, whatever stands there now. */
-const placeOf = ({ package: { packageId }, row, metadata }: NamedDiskChange): string =>
-  JSON.stringify([packageId, row, metadata?.member])
 
 /** Without an edit left, the project is as it is on disk. */
 const savedVersionAfter = ({ dirtyVersion }: TabSnapshot, journal: ProjectEditJournal): number =>

@@ -14,6 +14,7 @@ import {
   readOperationTabState,
 } from '#ui/shell/workspace/workspace-store.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
+import { presentHiddenChanges } from './hidden-changes.ts'
 import { projectAdapter } from './project-adapter.ts'
 
 /** How the user is told of a save. */
@@ -55,7 +56,7 @@ async function savePresentState(tabId: string) {
   if (state === null || !TabSnapshot.needsSave(state)) return null
   const { projectId: id, _project: project, lockEntries, dirtyVersion: savedVersion, folder } = state
   // Taken in while the save waited for its turn: nobody has seen yet what it would write over.
-  if (folder.hiddenChanges.length > 0) return null
+  if (presentHiddenChanges(state).length > 0) return null
   const outcome =
     folder.foreignChanges === 'unguarded'
       ? Result.failure(CHANGED_ON_DISK)

@@ -113,14 +113,18 @@ export async function saveTab(
   return refusal
 }
 
-/** Stands there until the next save succeeds, or until there is nothing left to do about it. */
+/**
+ * Stands there until the next save succeeds. That others have changed the folder is over once they have taken it back;
+ * of all other reasons nothing but a save tells.
+ */
 function showSaveFailure(tabId: string, error: DisplayError): void {
+  const isAboutOthers = isChangedOnDisk(error)
   const obstacleOf = ({ tabs }: Workspace) => {
     const folder = tabs.get(tabId)?.folder
     return folder && (folder.failedRead?.file ?? folder.foreignChanges !== 'none')
   }
   const obstacle = obstacleOf(useWorkspaceStore.getState())
-  const canTakeIn = obstacle === true && isChangedOnDisk(error)
+  const canTakeIn = obstacle === true && isAboutOthers
   const takeIn = {
     label: (t: Translate) => t('common:projectLine.action.changedOnDisk'),
     onClick: () => void takeInChanges(tabId),
@@ -128,7 +132,7 @@ function showSaveFailure(tabId: string, error: DisplayError): void {
   showLastingError(saveToast(tabId), error, canTakeIn ? takeIn : undefined)
   const end = useWorkspaceStore.subscribe((workspace) => {
     const present = obstacleOf(workspace)
-    if (present === obstacle || (present !== undefined && obstacle === false)) return
+    if (present === obstacle || (present !== undefined && (obstacle === false || !isAboutOthers))) return
     end()
     dismissToast(saveToast(tabId))
   })

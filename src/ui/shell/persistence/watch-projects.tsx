@@ -4,8 +4,14 @@ import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { asyncCommandsSettled } from '#ui/shell/workspace/async-project-command.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { noteForeignChanges, readOperationTabState, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import {
+  noteForeignChanges,
+  readOperationTabState,
+  updateTab,
+  useWorkspaceStore,
+} from '#ui/shell/workspace/workspace-store.ts'
 import { diskOperationsSettled } from './disk-operations.ts'
+import { presentHiddenChanges } from './hidden-changes.ts'
 import { checkFolder, type ReloadOutcome, reloadProject } from './reload-project.ts'
 
 let isListening = false
@@ -45,6 +51,7 @@ async function unwatchProject(projectCapabilityId: string): Promise<void> {
 async function respondToForeignChange({
   projectCapabilityId: projectId,
   isKnown = false,
+  isGone = false,
 }: HostEvents['projectChanged']): Promise<void> {
   const [tabId] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectId === projectId) ?? []
   if (tabId === undefined) return
@@ -52,6 +59,9 @@ async function respondToForeignChange({
   await diskOperationsSettled(projectId)
   const tab = readOperationTabState(tabId)
   if (tab === null) return
+  updateTab(tabId, ({ folder }) =>
+    isGone === (folder.isGone ?? false) ? undefined : { folder: { ...folder, isGone } },
+  )
   const isUnsaved = TabSnapshot.isUnsaved(tab)
   const { failedRead, foreignChanges } = tab.folder
   const isNothingNew = isKnown && foreignChanges !== 'unguarded'
@@ -65,9 +75,9 @@ async function respondToForeignChange({
 export function tellOfReload(tabId: string, outcome: ReloadOutcome): void {
   const tab = readOperationTabState(tabId)
   if (tab === null || outcome !== 'updated') return
-  const { projectName: name, folder } = tab
+  const { projectName: name } = tab
   // The project's line names what is hidden; "updated" would tell the opposite.
-  if (folder.hiddenChanges.length > 0) return
+  if (presentHiddenChanges(tab).length > 0) return
   // A pull may come in several steps.
   showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />, {
     id: `updated-${tabId}`,

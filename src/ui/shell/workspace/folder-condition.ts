@@ -1,5 +1,7 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { NamedDiskChange } from '#core/editing/journal/disk-changes.ts'
+import type { ReturningPart } from '#core/editing/journal/lost-changes.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 
@@ -14,6 +16,10 @@ export type FolderCondition = {
   readonly failedRead: FailedRead | null
   /** Changes of the disk that the project does not show, because unsaved edits lie over them. */
   readonly hiddenChanges: readonly NamedDiskChange[]
+  /** The project before these changes, as long as there are some. */
+  readonly hiddenSince?: Project
+  /** The folder itself is gone, or stands elsewhere. */
+  readonly isGone?: boolean
   /** There while the folder's changes cannot be taken in without a loss, until the user has chosen. */
   readonly versionConflict: VersionConflict | null
   /** Errors and warnings with which the project was read. */
@@ -28,6 +34,8 @@ export type VersionConflict = {
   readonly unfitting: readonly NamedDiskChange[] | null
   /** What a save of the user's version removes or replaces on disk. */
   readonly overwritten: readonly NamedDiskChange[]
+  /** What others have deleted, and a save of the user's version writes again. */
+  readonly comingBack: readonly ReturningPart[]
   /** The version on disk needs packages that are not loaded; with them the changes may fit. */
   readonly lacksPackages: boolean
 }
