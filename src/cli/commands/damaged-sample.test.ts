@@ -147,7 +147,13 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     'a row that its own package hides',
     { 'season/instances/overlay/p-roles/dt_Role/master.json': { sourceInstanceId: 'master', ...HIDDEN } },
     [`GuildKind › masterRole: ${HIDES}`, `SeasonGuildKind › masterRole: ${HIDES}`],
-    [`clan › masterRole: ${HIDES}`, `friends › masterRole: ${HIDES}`, HIDES, `festival › masterRole: ${HIDES}`],
+    [
+      `clan › masterRole: ${HIDES}`,
+      `friends › masterRole: ${HIDES}`,
+      HIDES,
+      `festival › masterRole: ${HIDES}`,
+      'Role › master: This package hides the row "master", to which rows of other packages refer: Guilds.',
+    ],
   ],
   [
     'a value on which two packages disagree',

@@ -26,7 +26,7 @@ const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'
     ({ refId, withholding: [way = 'hides'], referrers }, names) => ({
       context: way,
       row: refId,
-      packages: names.packages(referrers.map((referrer) => referrer.package)),
+      packages: names.packages(referrers),
     }),
   ],
   dependencyNotDeclared: ['dependOnPackage', (issue, names) => ({ package: names.package(issue.package) })],

@@ -23,5 +23,9 @@ test('a reference to a row that a later package hides is told where it stands, a
     { rowId: 'first', refId: 'red', tier: 'notice' },
   ])
   const counts = Array.from(project, (pkg) => collectPackageValidationDetails({ pkg, project, catalog }).counts)
-  expect(counts).toMatchObject([{ masterDataRowErrorCount: 1 }, { masterDataRowErrorCount: 0 }])
+  // The package that hides the row can end it too.
+  expect(counts).toMatchObject([
+    { masterDataRowErrorCount: 1, packageIssueCount: 0 },
+    { masterDataRowErrorCount: 0, packageIssueCount: 1 },
+  ])
 })

@@ -24,6 +24,7 @@ import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { withoutConsequences } from './consequences.ts'
 import { type CheckedPackage, type Fault, Finding, type PackageCheck } from './findings.ts'
+import { hiddenRowFaults } from './hidden-rows.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
 import { untoldFaults, withoutAmbiguousRefs, withoutSampled } from './untold-faults.ts'
@@ -54,6 +55,7 @@ const CHECKS: readonly PackageCheck[] = [
   userDataFaults,
   transformFaults,
   valueFaults,
+  hiddenRowFaults,
 ]
 
 const detailsOfFaults = new WeakChainCache<PackageValidationDetails>()

@@ -1,7 +1,6 @@
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
-import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
-import type { PackageRef, StandingPackageRef } from '#core/model/packages/package.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
 import type { MissingDependency } from '#core/model/project/dependency-facts.ts'
 import type { UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -11,19 +10,6 @@ import type { RowWithholding } from '#core/rows/composition/withheld-rows.ts'
 import type { AssetFileNameConflict } from '#core/validation/types/asset-issues.ts'
 import type { UnhostedRows } from '#core/validation/types/type-issues.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
-
-/** The rows of a package that refer to a row which this package keeps from being sent. */
-type WithheldRowReferrer = {
-  readonly package: StandingPackageRef
-  readonly rows: readonly {
-    readonly id: DomainTypeInstanceId
-    readonly rowType: PackageTypeKey
-    /** Absent for a change in a row of another package. */
-    readonly rowKey?: AuthoredValueRowKey
-    readonly type: DiagnosticTypeLabel
-  }[]
-}
 
 type IssueFields = {
   /** Nobody can tell which properties nothing binds. */
@@ -40,7 +26,8 @@ type IssueFields = {
     readonly targetRowType: PackageTypeKey
     readonly targetType: DiagnosticTypeLabel
     readonly withholding: readonly RowWithholding[]
-    readonly referrers: readonly WithheldRowReferrer[]
+    /** Packages whose rows refer to the row. */
+    readonly referrers: readonly PackageRef[]
   }
   /** The package builds on things of another one that it does not reach. */
   readonly dependencyNotDeclared: { readonly package: PackageRef }

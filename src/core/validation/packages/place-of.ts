@@ -11,6 +11,7 @@ import type { MasterDataProblemSource } from '#core/validation/resources/resourc
 import type { TypeIssue, UnhostedRows } from '#core/validation/types/type-issues.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { Finding, FindingFamily } from './findings.ts'
 
 /** What the words of a finding follow from. Those of a draft have nothing else. */
@@ -24,6 +25,9 @@ export function placeOf(finding: WordedFinding): FindingPlace {
   const subject = subjectOf(finding)
   const inside = placeInside(finding)
   if (family === 'cell') return { subject, inside, rowType: source.rowType }
+  if (family === 'package' && source.kind === 'referencedRowWithheld') {
+    return { subject, inside, rowType: source.targetRowType }
+  }
   const unhosted = family === 'package' && source.kind === 'unhostedRow' ? source.row : undefined
   const hasTable = unhosted && !WITHOUT_TABLE.has(unhosted.issue.kind)
   return { subject, ...(inside && { inside }), ...(hasTable && { rowType: unhosted.type }) }
@@ -74,6 +78,8 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       return typePlace(source)
     case 'package':
       if (source.kind === 'unhostedRow') return disputedPlace(source.row.issue)
+      if (source.kind === 'referencedRowWithheld')
+        return { kind: 'cell', instanceId: DomainTypeInstanceId.trusted(source.refId), path: [] }
       return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
         ? laidTransformPlace(source.warning.issue)
         : undefined
