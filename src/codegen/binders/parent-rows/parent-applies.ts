@@ -20,12 +20,23 @@ export function buildParentApplies(
     const [first] = found
     const parent = first && binderOfRows(binders, first.plan.ancestorCoordinate)
     const model = parent?.data ?? { modelProperties: [] }
-    const written = found.map(({ write }) => write)
+    const assignments = buildAssignments(
+      found.map(({ write }) => write),
+      model,
+    )
+    const isKey = (modelProperty: string) =>
+      parent?.data.identity.parameters.some((one) => one.modelPropertyName === modelProperty) === true
     return [
       {
         scope,
-        sdkKeyComparisons: [],
-        assignments: buildAssignments(written, model),
+        // With another key the row above would be another row.
+        sdkKeyComparisons: assignments.flatMap((value) => {
+          const key = model.modelProperties.find(({ name }) => name === value.modelProperty)
+          return value.kind === 'written' && key && isKey(key.name)
+            ? [{ key: { name: key.name, type: key.type }, value }]
+            : []
+        }),
+        assignments: assignments.filter(({ modelProperty }) => !isKey(modelProperty)),
         // A record that is gone says nothing of the row above it, which others of its kind still describe.
         resetItems: [],
       },

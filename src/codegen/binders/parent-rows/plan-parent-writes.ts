@@ -24,7 +24,8 @@ export const planParentWrites = (planning: Planning): SettledBinders =>
           withData(draft, (entry) =>
             suppressParentWrites(
               entry.data,
-              (plan) => parentScopeUnavailableCause(draftedBinders, entry, plan) === undefined,
+              // A parent without any list is no fault of the child's: its authors are told, and can give it one.
+              (plan) => parentScopeUnavailableCause(draftedBinders, entry, plan)?.kind === 'parentNeedsChild',
             ),
           ),
         )
