@@ -14,6 +14,7 @@ import { assignmentFindings } from '#codegen/binders/loaders/assignment-findings
 import { uniquelyNamed } from '#codegen/binders/loaders/field-names.ts'
 import { buildMasterLoaders } from '#codegen/binders/loaders/master-loaders.ts'
 import { buildMembershipLoaders } from '#codegen/binders/loaders/membership-loaders.ts'
+import { overwrittenValues } from '#codegen/binders/loaders/overwritten-values.ts'
 import { planActionReverse } from '#codegen/binders/restore/action-reverse.ts'
 import { planChildRestoration } from '#codegen/binders/restore/child-rows.ts'
 import { planDecodedLists } from '#codegen/binders/restore/decode-lists.ts'
@@ -48,6 +49,7 @@ export function binderDataOf(type: TypeToPlan): BinderBuildResult {
   if (children.kind === 'failure') return children.error
   const decoded = planDecodedLists(type, loaders)
   if (decoded.kind === 'failure') return decoded.error
+  overwrittenValues({ loaders, ...decoded.value }).forEach(type.warn)
   const lists = buildListAxes({
     type,
     identity,
