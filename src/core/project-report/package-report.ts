@@ -1,16 +1,23 @@
 import type { Package } from '#core/model/packages/package.ts'
+import type { PackageCheck } from '#core/validation/packages/findings.ts'
 import {
   collectPackageValidationDetails,
   type PackageValidationDetails,
 } from '#core/validation/packages/package-details.ts'
 import type { ReportedProject } from './project-faults.ts'
+import { reservedNameFaults } from './reserved-names.ts'
+
+/** What the generated code asks of a package. */
+const CODE_CHECKS: readonly PackageCheck[] = [reservedNameFaults]
 
 /** All that is wrong in one package. */
 export type PackageReport = PackageValidationDetails
 
-export const packageReport = ({
-  pkg,
-  project,
-  catalog,
-}: Omit<ReportedProject, 'load'> & { readonly pkg: Package }): PackageReport =>
-  collectPackageValidationDetails({ pkg, project, catalog })
+type ReportedPackage = Omit<ReportedProject, 'load'> & {
+  readonly pkg: Package
+  /** What only a deployment finds is taken from here. */
+  readonly earlier?: Pick<PackageReport, 'ofDeployment'> | undefined
+}
+
+export const packageReport = ({ pkg, project, catalog, earlier }: ReportedPackage): PackageReport =>
+  collectPackageValidationDetails({ pkg, project, catalog, earlier, furtherChecks: CODE_CHECKS })

@@ -106,6 +106,8 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
       type: nameOfGoneType(issue.sourceType),
     }),
   ],
+  typeNameReserved: ['enterOtherName', ({ name }) => ({ name })],
+  propertyNameReserved: ['enterOtherName', ({ name }) => ({ name })],
   propertyIdConflict: [
     'giveOtherId',
     ({ diagnostic }) => ({ properties: [diagnostic.sourcePropertyName, diagnostic.declaredPropertyName] }),

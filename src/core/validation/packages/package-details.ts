@@ -58,6 +58,8 @@ const CHECKS: readonly PackageCheck[] = [
   hiddenRowFaults,
 ]
 
+const NO_CHECKS: readonly PackageCheck[] = []
+
 const detailsOfFaults = new WeakChainCache<PackageValidationDetails>()
 /** What each package had when it was last judged, of which all stays that still holds. */
 const lastDetails = new WeakMap<Catalog, Map<PackageId, FoundDetails>>()
@@ -67,6 +69,7 @@ export function collectPackageValidationDetails({
   project,
   catalog,
   earlier,
+  furtherChecks = NO_CHECKS,
   withConsequences = false,
 }: {
   readonly pkg: Package
@@ -74,11 +77,13 @@ export function collectPackageValidationDetails({
   readonly catalog: Catalog
   /** Saves the build of all master data, which takes many times as long as the rest: its faults are taken from here. */
   readonly earlier?: Pick<PackageValidationDetails, 'ofDeployment'> | undefined
+  /** Of layers above this one, which stand behind the others. */
+  readonly furtherChecks?: readonly PackageCheck[]
   /** Also counts what merely follows from other faults. */
   readonly withConsequences?: boolean
 }): PackageValidationDetails {
   const bound = requirePackageRevision(project, pkg)
-  const results = checkResults({ bound, catalog })
+  const results = [...checkResults({ bound, catalog }), ...furtherChecks.map((check) => check({ bound, catalog }))]
   const built = earlier?.ofDeployment ?? collectPackageMasterDataIntegrity({ pkg, project, catalog })
   const ofDeployment = untoldFaults(built, bound, (other) => checkResults({ bound: other, catalog }).flat())
   const inputs = [catalog, project.structure.dependencies, ...results, ofDeployment]

@@ -51,7 +51,9 @@ const PART_OF_ISSUE: Readonly<Record<Exclude<TypeIssue['kind'], 'authoredTypeInv
   overlaySourceUnresolved: 'source',
   projectIdentityModeConflict: 'identity',
   propertyIdConflict: 'properties',
+  propertyNameReserved: 'properties',
   rowCompositionConflicts: 'rows',
+  typeNameReserved: 'identity',
   valuesOfAbsentMembers: 'properties',
   valuesOfAbsentProperties: 'properties',
 }

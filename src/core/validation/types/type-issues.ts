@@ -69,6 +69,12 @@ type DeclarationFields = {
   }
 }
 
+/** The generated classes would not compile. */
+type NameFields = {
+  readonly typeNameReserved: { readonly name: string }
+  readonly propertyNameReserved: InlineSchemaSite & { readonly name: string }
+}
+
 /** Declarations of several packages contradict each other; each of them can end it. */
 type ContradictionFields = {
   readonly canonicalCompositionDisabled: {
@@ -109,7 +115,12 @@ type AssetFields = {
   readonly assetDeliveryInlineRefused: AssetStorageRefusal
 }
 
-type TypeIssueFields = DeclarationFields & ContradictionFields & UnsentRowFields & AbsentMemberFields & AssetFields
+type TypeIssueFields = DeclarationFields &
+  NameFields &
+  ContradictionFields &
+  UnsentRowFields &
+  AbsentMemberFields &
+  AssetFields
 
 /** Something is wrong with a domain type of a package, or with all its rows at once. */
 export type TypeIssue =

@@ -1,11 +1,9 @@
 import { useEffect, useMemo } from 'react'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { packageReport } from '#core/project-report/package-report.ts'
 import { lastingFaults } from '#core/validation/packages/lasting-faults.ts'
-import {
-  collectPackageValidationDetails,
-  type PackageValidationDetails,
-} from '#core/validation/packages/package-details.ts'
+import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
@@ -116,7 +114,7 @@ function attemptJudgement(
 ): Judgement {
   try {
     const { catalog } = useCatalogStore.getState()
-    const details = collectPackageValidationDetails({ pkg, project, catalog, earlier })
+    const details = packageReport({ pkg, project, catalog, earlier })
     judgedPackages.set(details, pkg)
     return { kind: 'done', details }
   } catch (error) {
