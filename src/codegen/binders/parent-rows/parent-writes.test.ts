@@ -40,6 +40,11 @@ const GAMES = {
       bindings: { displayItemId: 'Guard.id', 'salesItem.metadata': strength },
     },
   ),
+  'of one of two realms': game(
+    { Guard: { properties: { realm: always('ref Realm'), other: always('ref Realm') } } },
+    INVENTORY,
+    { model: 'inventory/ItemModel', bindings: { name: 'Guard.id', metadata: strength } },
+  ),
   'who are realms themselves': game({ Realm: { properties: { strength: 'string', realm: 'ref Realm' } } }, INVENTORY, {
     model: 'inventory/ItemModel',
     mount: 'Realm',
@@ -56,6 +61,7 @@ const GAMES = {
 test.each([
   ['of a realm in a list', 'Guard', { written: ['Strength'], warnings: [], refused: [] }],
   ['of a realm that no list holds', 'Guard', { written: ['Strength'], warnings: [], refused: ['parentHasNoList'] }],
+  ['of one of two realms', 'Guard', { written: [], warnings: ['masterListParentRowUnrelated'], refused: [] }],
   ['who are realms themselves', 'Realm', { written: [], warnings: ['ownerUnavailable'], refused: [] }],
 ] as const)(
   'what guards say of their realm is written where it can be selected: those %s',
@@ -66,7 +72,10 @@ test.each([
     const writes = data?.loaders.flatMap(({ assignments }) => assignments) ?? []
     expect({
       written: writes.flatMap((one) => (one.kind === 'written' && one.parentRowScope ? [one.modelProperty] : [])),
-      warnings: data?.warnings.flatMap((one) => (one.kind === 'parentWritesSuppressed' ? [one.reason] : [])),
+      warnings: data?.warnings.flatMap((one) => {
+        if (one.kind === 'parentWritesSuppressed') return [one.reason]
+        return one.kind === 'masterListParentRowUnrelated' ? [one.kind] : []
+      }),
       refused: Array.from(unavailableScopes.values(), ({ kind }) => kind),
     }).toEqual(expected)
   },
