@@ -95,6 +95,9 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
   }),
   deploy: pageAt(APP_ROUTES.deploy, loadDeployPage),
   deployPackage: pageAt(APP_ROUTES.deployPackage, loadDeployPage),
+  codegen: pageAt(APP_ROUTES.codegen, loadCodegenPage),
+  codegenPackage: pageAt(APP_ROUTES.codegenPackage, loadCodegenPage),
+  codegenDomainType: pageAt(APP_ROUTES.codegenDomainType, loadCodegenPage),
   relations: pageAt(APP_ROUTES.relations, async () => {
     const { RelationsPage } = await import('#ui/views/relations/relations-page.tsx')
     return { Component: RelationsPage }
@@ -103,6 +106,11 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { EconomyPage } = await import('#ui/views/economy/economy-page.tsx')
     return { Component: EconomyPage }
   }),
+}
+
+async function loadCodegenPage() {
+  const { CodegenPage } = await import('#ui/views/codegen/codegen-page.tsx')
+  return { Component: CodegenPage }
 }
 
 async function loadDeployPage() {

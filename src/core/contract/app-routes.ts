@@ -26,6 +26,9 @@ export const APP_ROUTES = {
   actionTransform: '/packages/:packageId/transforms/:transformId',
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
+  codegen: '/codegen',
+  codegenPackage: '/codegen/:packageId',
+  codegenDomainType: '/codegen/:packageId/types/:domainTypeId',
   relations: '/relations',
   economy: '/economy',
 } as const
@@ -84,6 +87,11 @@ export const AppRoutes = {
 
   deployUrl: (packageId: PackageId): string => pathOf('deploy', packageId),
 
+  codegenUrl: (packageId: PackageId): string => pathOf('codegen', packageId),
+
+  codegenDomainTypeUrl: (packageId: PackageId, domainTypeId: DomainTypeId): string =>
+    pathOf('codegen', packageId, 'types', domainTypeId),
+
   /** Where the way back from a page leads: to the page of its package or, without one, to all packages. */
   resolvePackageBackUrl: (packageId: PackageId | undefined): string =>
     (packageId && linkTo(AppRoutes.packageUrl(packageId))) ?? ADVANCED_HOME_ROUTE,
@@ -108,7 +116,7 @@ const pathOfUrl = (url: string): string => /^[^?#]*/.exec(url)?.[0] ?? ''
 
 /** How the path of a page names its package, not decoded; undefined for a page that belongs to none. */
 export const packageSegmentOf = (path: string): string | undefined =>
-  /^\/(?:packages|master-data|deploy)\/([^/]+)/.exec(path)?.[1]
+  /^\/(?:packages|master-data|deploy|codegen)\/([^/]+)/.exec(path)?.[1]
 
 /** Reads the package segment of an address; undefined when it names no package. */
 export function decodePackageIdFromRoute(segment: string): PackageId | undefined {

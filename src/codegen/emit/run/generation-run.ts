@@ -15,6 +15,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { emissionsOf } from './artifacts.ts'
 import type { GenerationOutcome, PackageOutput } from './generation-outcome.ts'
 import { namespaceRefusal } from './namespace-prefix.ts'
 import { packageFiles } from './package-files.ts'
@@ -130,7 +131,7 @@ function* steps({ project, catalog, syntax, templateParser }: GenerationInput): 
       packages: distinct.outputs,
       sharedFiles: sharedFiles(scripts, namespacePrefix),
       managedFiles: [],
-      emissionByDeclaration: new Map(),
+      emissionByDeclaration: emissionsOf(planning.registry.types),
       scripts,
     },
     warnings,

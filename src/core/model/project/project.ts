@@ -143,6 +143,10 @@ export class Project {
       .some(({ dependency }) => dependency.packageId === id && PackageDependency.isRemote(dependency))
   }
 
+  withNamespacePrefix(namespacePrefix: string): Project {
+    return namespacePrefix === (this.namespacePrefix ?? '') ? this : new Project(this.packages, namespacePrefix)
+  }
+
   #withPackages(packages: PackageCollection): Project {
     return packages === this.packages ? this : new Project(packages, this.namespacePrefix)
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { piecesOfText } from './template-text.tsx'
+import { piecesOfText } from './long-text.tsx'
 
 test.each([0, 1, 200, 201, 1000])('no line of %i is lost between the pieces of a text', (count) => {
   const text = Array.from({ length: count }, (_, line) => `line ${line}\n`).join('')
