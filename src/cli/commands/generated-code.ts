@@ -1,0 +1,55 @@
+import type { CliHost } from '#cli/frame/cli-command.ts'
+import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
+import { loadCSharpSyntaxReader } from '#cli/frame/csharp-parser.ts'
+import type { GeneratedProjectArtifacts, GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import { executeGeneration, prepareGeneration } from '#codegen/emit/run/generation-run.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { generationRefusalLines } from '#core/messages/generation/refusal-lines.ts'
+import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { Result } from '#core/values/result.ts'
+
+type Generated = { readonly project: Project; readonly catalog: Catalog }
+
+/** The code of a project, with what its authors should know of it. */
+export type GeneratedCode = {
+  readonly artifacts: GeneratedProjectArtifacts
+  readonly diagnostics: readonly CliDiagnostic[]
+}
+
+export async function generateCode(
+  generated: Generated,
+  host: Pick<CliHost, 'applicationRoot'>,
+): Promise<Result<GeneratedCode, CliFailure>> {
+  const reader = await loadCSharpSyntaxReader(host)
+  if (reader.kind === 'failure') return reader
+  const syntax = reader.value
+  try {
+    const outcome = executeGeneration(await prepareGeneration({ ...generated, syntax }))
+    const diagnostics = warningDiagnostics(outcome, generated)
+    return outcome.kind === 'success'
+      ? Result.success({ artifacts: outcome.artifacts, diagnostics })
+      : Result.failure({ ...refusal(outcome, generated), diagnostics })
+  } finally {
+    syntax.dispose()
+  }
+}
+
+const namesOf = ({ project, catalog }: Generated) =>
+  findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
+
+const warningDiagnostics = ({ warnings }: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] =>
+  groupWarnings(warnings, namesOf(generated)).flatMap(({ packageId, lines }) =>
+    lines.map(({ text }): CliDiagnostic => ({ severity: 'warning', message: `${packageId}: ${text}` })),
+  )
+
+function refusal(outcome: Extract<GenerationOutcome, { readonly kind: 'failure' }>, generated: Generated): CliFailure {
+  const lines = generationRefusalLines(outcome, namesOf(generated)).map(({ text, subjects }) => {
+    const packageIds = [...new Set(subjects.map(({ packageId }) => packageId))]
+    return packageIds.length === 0 ? text : `${packageIds.join(', ')}: ${text}`
+  })
+  const message = ['No code was generated:', ...lines.map((line) => `  ${line}`)].join('\n')
+  return CliFailure.operation('CLI_CODEGEN_REFUSED', message, { reasons: lines })
+}
