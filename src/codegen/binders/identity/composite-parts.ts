@@ -53,10 +53,11 @@ export function keyPartTypeOf(
 }
 
 /** References have the id of their target. */
-export const keyPartTypesOf = (type: TypeToPlan): readonly KeyPartType[] =>
-  type.keyMembers.flatMap((id) => {
-    const property = propertyOf(type, id)
-    return (property && keyPartTypeOf(type, property)) ?? []
+export const keyPartTypesOf = (type: TypeToPlan): readonly (KeyPartType & { readonly propertyId: PropertyId })[] =>
+  type.keyMembers.flatMap((propertyId) => {
+    const property = propertyOf(type, propertyId)
+    const partType = property && keyPartTypeOf(type, property)
+    return partType === undefined ? [] : [{ ...partType, propertyId }]
   })
 
 function typeOfSite({ planning }: TypeToPlan, site: MountedSite) {

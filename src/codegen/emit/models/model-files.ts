@@ -5,7 +5,7 @@ import type { Planning } from '#codegen/binders/context/planning.ts'
 import { keyPartTypesOf } from '#codegen/binders/identity/composite-parts.ts'
 import { buildModelSurface } from '#codegen/binders/identity/model-surface.ts'
 import { draftPackageBinders } from '#codegen/binders/plan/draft-package.ts'
-import type { FileRole } from '#codegen/csharp-text/generated-file.ts'
+import type { SingleFileRole } from '#codegen/csharp-text/generated-file.ts'
 import { modelSurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -28,7 +28,7 @@ export const planCSharpModels = (planning: Planning, packageId: PackageId): Mode
 function modelTasks({ type, result }: BinderDraft): readonly ModelTask[] {
   const { namespace, typeName } = type
   const planned = result.kind === 'ok' ? result.data : undefined
-  const owner = (role: FileRole) => ({ kind: 'type', type: type.owner, role }) as const
+  const owner = (role: SingleFileRole) => ({ kind: 'type', type: type.owner, role }) as const
   const id = modelSurfaceNames(typeName).id
   return [
     {
@@ -43,12 +43,12 @@ function modelTasks({ type, result }: BinderDraft): readonly ModelTask[] {
       owner: owner('modelId'),
       record: { namespace, structName: id, valueType: 'string' },
     },
-    ...keyPartTypesOf(type).map(({ publicType, rawType }): ModelTask => {
+    ...keyPartTypesOf(type).map(({ propertyId, publicType, rawType }): ModelTask => {
       const structName = publicType.slice(publicType.lastIndexOf('.') + 1)
       return {
         template: 'idStruct',
         fileName: `${structName}.cs`,
-        owner: owner('compositeKeyPartId'),
+        owner: { kind: 'type', type: type.owner, role: 'compositeKeyPartId', propertyId },
         record: { namespace, structName, valueType: rawType },
       }
     }),
