@@ -10,6 +10,10 @@ const into = (type: string, property: string) => ({
   targetPropertyId: `prop_${property}`,
 })
 const BAG = { userId: 'static "#{userId}"', namespaceName: 'static "things"', inventoryName: 'static "bag"' }
+const give = (itemName: string, acquireCount: string) => ({
+  action: 'KvxInventory:AcquireItemSetByUserId',
+  request: { ...BAG, itemName, acquireCount },
+})
 const ofElement = (property: string) => ({ kind: 'domainProperty', propertyId: `prop_${property}` })
 
 export const rewardsProject = buildProject(
@@ -22,6 +26,8 @@ export const rewardsProject = buildProject(
           key: ['offer', 'item'],
           properties: { offer: 'ref Offer', item: 'ref Item', count: 'int64', until: 'timestamp' },
         },
+        Step: { properties: { hint: 'string', prize: 'ref Item', amount: 'int64', bonus: 'int64' } },
+        Cost: { properties: { price: 'int64' } },
         Gift: { properties: { item: 'string', count: { ...always('int64'), bindingHint: 'userData' } } },
         Letter: { properties: { text: ofPlayers('string'), gifts: ofPlayers('inline Gift[]') } },
         Player: { properties: { seed: ofPlayers('int64'), rewards: ofPlayers('inline Gift[]') } },
@@ -29,6 +35,8 @@ export const rewardsProject = buildProject(
       rows: {
         Offer: { starter: { title: 'Starter' }, empty: { title: 'Empty' } },
         Item: { sword: { title: 'Sword' }, gem: { title: 'Gem' } },
+        Cost: { wood: { price: 4 } },
+        Step: { run: { hint: 'Run!', prize: 'gem', amount: 5, bonus: 2 } },
         Reward: {
           a: { offer: 'starter', item: 'sword', count: 1, until: '2030-01-01T00:00:00Z' },
           b: { offer: 'starter', item: 'gem', count: 50, until: '2031-01-01T00:00:00Z' },
@@ -67,10 +75,45 @@ export const rewardsProject = buildProject(
             },
           },
         },
+        // Its price is a single action.
+        Costs: {
+          model: 'exchange/IncrementalRateModel',
+          parent: 'Markets',
+          mount: 'Cost',
+          bindings: {
+            name: 'Cost.id',
+            calculateType: 'static linear',
+            baseValue: 'static 1',
+            coefficientValue: 'static 1',
+            exchangeCountId: 'static ""',
+            maximumExchangeCount: 'static 10',
+          },
+          groups: {
+            consumeAction: {
+              action: 'KvxInventory:ConsumeItemSetByUserId',
+              request: { ...BAG, itemName: 'static gold', consumeCount: 'Cost.price' },
+            },
+          },
+        },
         Inbox: namedResource('inbox/Namespace', 'letters'),
         Quests: namedResource('quest/Namespace', 'quests'),
         Group: namedResource('quest/QuestGroupModel', 'main', 'Quests'),
         Quest: namedResource('quest/QuestModel', 'walk', 'Group.quests.0'),
+        Steps: {
+          model: 'quest/QuestModel',
+          parent: 'Group.quests.1',
+          mount: 'Step',
+          bindings: { name: 'Step.id' },
+          groups: { firstCompleteAcquireActions: give('static gold', 'Step.bonus') },
+        },
+        // Actions of a record that lies inside the one of the step.
+        Contents: {
+          model: 'quest/Contents',
+          parent: 'Steps.contents.0',
+          mount: 'Step',
+          bindings: { metadata: 'Step.hint', weight: 'static 1' },
+          groups: { completeAcquireActions: give('Step.prize', 'Step.amount') },
+        },
       },
       userData: {
         Letters: {

@@ -136,11 +136,15 @@ function planCopies(list: DecodedList<ModelArrayDecodeBinding>): Result<PlannedM
     const member = members.find(({ propertyId }) => propertyId === targetPropertyId)
     const field = listed?.getProperty(fieldName)
     if (listed === undefined || field === undefined || property === undefined || member === undefined) return []
-    const origin = userWriter(records.bound.externalRef, property, { kind: 'modelArrayDecode', parameterName })
+    const { externalRef: resource } = records.bound
+    const origin = userWriter(resource, property, { kind: 'modelArrayDecode', parameterName })
     const read = { field, fieldName, service: listed.serviceName }
-    return [
-      { propertyId: property.id, write: planReadField(type, read, { property, csharpType: member.type }, origin) },
-    ]
+    const write = planReadField(type, read, { property, csharpType: member.type }, origin)
+    const propertyName = property.name
+    if (write.kind === 'skipped') {
+      type.warn({ kind: 'decodedElementPropertyUnwritten', resource, parameterName, propertyName })
+    }
+    return [{ propertyId: property.id, write }]
   })
   const written = assignments.filter(({ write }) => write.kind === 'written')
   const refusal = uncoveredRefusal(list, new Set(written.map(({ propertyId }) => propertyId)))

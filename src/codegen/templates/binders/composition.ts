@@ -1,6 +1,5 @@
 /** The static members through which loaded values reach a model, and from there the rows of parents. */
 
-import { toPascalCase } from '#codegen/csharp-text/identifiers.ts'
 import { binderSurfaceNames, modelSurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import { each, line, when } from '#codegen/csharp-text/text-blocks.ts'
 import type { BinderRecord, MasterItemApply } from '#codegen/templates/records/binder.ts'
@@ -82,8 +81,8 @@ ${
 /** Several members of the item can hold the action that says a property: the first one that does so counts. */
 function restoredFromItem(binder: BinderRecord, restored: MasterItemApply['restoredProperties']) {
   const { binder: B } = binderSurfaceNames(binder.typeName)
-  const local = (accessor: string) => `__${accessor.split('.').map(toPascalCase).join('')}`
-  return each(restored, ({ modelProperty: P, accessor }, index) => {
+  const local = (accessor: string) => `__${accessor.replace(/\W/g, '')}`
+  return each(restored, ({ modelProperty: P, accessor, isSingle }, index) => {
     const isFirst = (same: (other: MasterItemApply['restoredProperties'][number]) => boolean) =>
       restored.findIndex(same) === index
     const { resetLiteral } = binder.actionReverseMethods.find(({ modelProperty }) => modelProperty === P) ?? {}
@@ -98,7 +97,7 @@ function restoredFromItem(binder: BinderRecord, restored: MasterItemApply['resto
       ) +
       line(12, `if (!__restored${P} && ${local(accessor)} != null)`) +
       line(12, '{') +
-      line(16, `foreach (var __action${P} in ${local(accessor)})`) +
+      line(16, `foreach (var __action${P} in ${isSingle ? `new[] { ${local(accessor)} }` : local(accessor)})`) +
       line(16, '{') +
       line(
         20,
