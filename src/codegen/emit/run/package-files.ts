@@ -28,17 +28,16 @@ function tasksOf(scripts: PackageScripts, project: Project): readonly TemplateRe
   return [...Map.groupBy(tasks, ({ owner }) => (owner.kind === 'type' ? owner.type.typeName : '')).values()].flat()
 }
 
-type FilesWithRows = { readonly rows: string; readonly tasks: readonly TemplateRenderTask[] }
+type FilesWithRows = { readonly rows: readonly SectionRows[]; readonly tasks: readonly TemplateRenderTask[] }
 
 const lastTasksOfBinder = new WeakMap<PlannedBinder['files'], FilesWithRows>()
 
 /** The same tasks as long as the game has to find the same rows. */
 function binderTasks({ entry, files }: PlannedBinder, project: Project): readonly TemplateRenderTask[] {
-  const sections: readonly SectionRows[] = files.collection === undefined ? [] : runtimeRows(project, entry)
-  const rows = JSON.stringify(sections)
+  const rows = files.collection === undefined ? [] : runtimeRows(project, entry)
   const last = lastTasksOfBinder.get(files)
-  if (last?.rows === rows) return last.tasks
-  const tasks = binderRenderTasks(entry, files, sections).map(
+  if (last?.rows.every((section, index) => section === rows[index])) return last.tasks
+  const tasks = binderRenderTasks(entry, files, rows).map(
     (task) => last?.tasks.find((known) => known.template === task.template && known.record === task.record) ?? task,
   )
   lastTasksOfBinder.set(files, { rows, tasks })

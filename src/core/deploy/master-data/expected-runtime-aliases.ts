@@ -13,9 +13,10 @@ import {
 } from '#core/model/bound-resources/bound-resources.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { capturedKeyValue } from '#core/rows/binding-analysis/resource-key-bindings.ts'
-import { masterDataRootBuild } from './master-data-root-build.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { masterDataRootBuild, type TracedRootBuild } from './master-data-root-build.ts'
 import type { MasterDataRowTrace } from './row-trace.ts'
 
 const UNAVAILABLE: ExpectedRuntimeAliases = { kind: 'unavailable' }
@@ -31,12 +32,19 @@ export function expectedRuntimeAliases(
   const root = master?.ancestors.end.kind === 'root' ? (master.ancestors.ancestors.at(-1) ?? master) : undefined
   if (pkg === undefined || master === undefined || root === undefined) return UNAVAILABLE
   if (catalog.getService(root.location.service)?.masterData === undefined) return UNAVAILABLE
-  const source = resourceScopedDeployRows(project, master)
-  if (source.kind === 'unavailable') return UNAVAILABLE
   const build = masterDataRootBuild({ project, catalog, pkg, rootResourceId: root.id })
   if (build.kind === 'failure' || build.value.kind === 'refused') return UNAVAILABLE
-  return deriveExpectedRuntimeAliases({ source, trace: builtRowTrace(build.value.trace, catalog), catalog, resource })
+  const { trace } = build.value
+  return cachedComputeTwoLevel(aliasesOfBuilds, build.value, ExternalResourceRef.keyOf(resource), () => {
+    const source = resourceScopedDeployRows(project, master)
+    return source.kind === 'unavailable'
+      ? UNAVAILABLE
+      : deriveExpectedRuntimeAliases({ source, trace: builtRowTrace(trace, catalog), catalog, resource })
+  })
 }
+
+/** They follow from what was built, which is the same as long as none of its rows changes. */
+const aliasesOfBuilds = new WeakMap<TracedRootBuild, Map<string, ExpectedRuntimeAliases>>()
 
 function masterOf(resource: ExternalResourceRef, pkg: PackageStructure): BoundMasterDataResource | undefined {
   if (resource.resourceKind === 'masterData') {
