@@ -9,7 +9,7 @@ const reason = z.strictObject({
   message: z.string(),
 }) satisfies z.ZodType<BackendFailureReason>
 
-const failure = z.strictObject({
+export const backendFailureReply = z.strictObject({
   code: z.string(),
   message: z.string(),
   params: z.record(z.string(), z.string()).optional(),
@@ -21,7 +21,7 @@ const failure = z.strictObject({
 const replyWith = <Data extends z.ZodType>(data: Data) =>
   z.discriminatedUnion('success', [
     z.strictObject({ success: z.literal(true), data }),
-    z.strictObject({ success: z.literal(false), error: failure }),
+    z.strictObject({ success: z.literal(false), error: backendFailureReply }),
   ])
 
 export const doneReply = replyWith(z.null())

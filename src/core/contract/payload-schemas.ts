@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { MAX_TEMPLATE_LENGTH } from './backend.ts'
 import { hostLockEntry, remoteLocator } from './remote-package.ts'
+import { generatedFileEntry, verificationRequest } from './unity-channels.ts'
 
 /** Measured over the JSON text of the whole request. */
 const SHORT_REQUEST_BYTES = 4096
@@ -9,6 +10,7 @@ const MEBIBYTE = 1024 * 1024
 const withoutPayload = { maxBytes: SHORT_REQUEST_BYTES, schema: z.undefined() }
 const language = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ language: z.string() }) }
 const ofProject = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ projectCapabilityId: z.string() }) }
+const generatedFiles = z.array(generatedFileEntry).readonly()
 const lockEntries = z.array(hostLockEntry).readonly()
 const ofStack = z.strictObject({ sessionId: z.string(), stackName: z.string() })
 const stackTemplate = {
@@ -139,5 +141,33 @@ export const PAYLOAD_FORMS = {
     schema: z.strictObject({
       files: z.array(z.strictObject({ fileName: z.string(), content: z.string() })).readonly(),
     }),
+  },
+
+  /** Before they are needed, or after the host has asked for them; at best some 2 MB in a request. */
+  offerGeneratedTexts: {
+    maxBytes: 64 * MEBIBYTE,
+    schema: z.strictObject({ texts: z.array(z.string()).readonly() }),
+  },
+  exportGeneratedFiles: { maxBytes: 64 * MEBIBYTE, schema: z.strictObject({ files: generatedFiles }) },
+  updateUnityProjectWithGeneratedFiles: {
+    maxBytes: 64 * MEBIBYTE,
+    schema: z.strictObject({
+      projectCapabilityId: z.string(),
+      files: generatedFiles,
+      options: z
+        .strictObject({
+          /** Asks for the Unity project also when there is one. */
+          chooseDestination: z.boolean().optional(),
+          verificationRequest: verificationRequest.optional(),
+        })
+        .optional(),
+    }),
+  },
+  getLinkedUnityProject: ofProject,
+  getUnityVerificationReceipt: ofProject,
+  /** Needs the right to deploy: the game signs in with what the backend tells. */
+  writeUnityEnvironment: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ projectCapabilityId: z.string(), sessionId: z.string() }),
   },
 } as const

@@ -25,6 +25,7 @@ import {
   openOutcome,
   saveReply,
 } from './project-channels.ts'
+import { generatedFilesReply, linkedUnityProject, unityEnvironmentReply, unityVerification } from './unity-channels.ts'
 
 const recentProject = z.strictObject({
   /** Names the project in requests; the path is only shown. */
@@ -87,4 +88,12 @@ export const REPLY_SCHEMAS = {
   deployGetStackStatus: stackStatusReply,
   deployListStackEvents: stackEventsReply,
   exportDeployTemplates: exportReply,
+
+  offerGeneratedTexts: z.null(),
+  exportGeneratedFiles: generatedFilesReply,
+  updateUnityProjectWithGeneratedFiles: generatedFilesReply,
+  getLinkedUnityProject: linkedUnityProject,
+  /** null when nothing was tried yet. */
+  getUnityVerificationReceipt: unityVerification.nullable(),
+  writeUnityEnvironment: unityEnvironmentReply,
 } as const satisfies Readonly<Record<keyof typeof PAYLOAD_FORMS, z.ZodType>>

@@ -1,0 +1,73 @@
+import type { UnityManifestProblem, UnityRefusal } from '#core/contract/unity-channels.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { assertNever } from '#core/values/invariant.ts'
+
+/** So many files in the way are named; more of them have lost what showed that they are generated. */
+const MAX_NAMED = 10
+
+/** Why no generated file was written, and what to do about it; never empty. */
+export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): readonly string[] {
+  switch (refusal.kind) {
+    case 'filesMissing':
+      return [t('validation:unityRefusal.filesMissing', { folder: refusal.path, files: joined(refusal.files, t) })]
+    case 'folderMissing':
+    case 'folderUnreadable':
+      return [t(`validation:unityRefusal.${refusal.kind}`, { folder: refusal.path })]
+    case 'insideUnityProject':
+    case 'insidePackages':
+      return [t(`validation:unityRefusal.${refusal.kind}`, { folder: refusal.path, project: refusal.projectFolder })]
+    case 'folderBusy':
+      return [t(refusal.localization.messageKey, refusal.localization.params)]
+    case 'versionMissing':
+    case 'nameUnusable':
+      return [t(`validation:unityRefusal.${refusal.kind}`, { file: refusal.file })]
+    case 'versionTooOld':
+      return [t('validation:unityRefusal.versionTooOld', { version: refusal.version, lowest: refusal.lowest })]
+    case 'neverOpened':
+      return [t('validation:unityRefusal.neverOpened')]
+    case 'manifestInvalid':
+      return [formatUnityManifestProblem(refusal.problem, refusal.file, t)]
+    case 'filesInTheWay':
+      return linesOfFilesInTheWay(refusal, t)
+    case 'writeProtected':
+      return [
+        ...refusal.files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.writeProtected', { file })),
+        ...remainder(refusal.files, t),
+      ]
+    case 'fileUnreadable':
+    case 'fileNotWritten': {
+      const check = t(`validation:fileFailure.${refusal.reason}`)
+      return [t(`validation:unityRefusal.${refusal.kind}`, { file: refusal.file, check })]
+    }
+    default:
+      return assertNever(refusal)
+  }
+}
+
+export function formatUnityManifestProblem(problem: UnityManifestProblem, file: string, t: Translate): string {
+  switch (problem.kind) {
+    case 'dependencySourceInvalid':
+      return t('validation:unityRefusal.manifest.dependencySourceInvalid', { file, package: problem.packageName })
+    case 'scopedRegistryInvalid':
+      return t('validation:unityRefusal.manifest.scopedRegistryInvalid', { file, position: problem.index + 1 })
+    default:
+      return t(`validation:unityRefusal.manifest.${problem.kind}`, { file })
+  }
+}
+
+function linesOfFilesInTheWay(
+  { folder, files }: Extract<UnityRefusal, { readonly kind: 'filesInTheWay' }>,
+  t: Translate,
+): readonly string[] {
+  if (files.length <= MAX_NAMED) return files.map((file) => t('validation:unityRefusal.fileInTheWay', { file }))
+  return [
+    t('validation:unityRefusal.manyFilesInTheWay', { folder }),
+    ...files.slice(0, MAX_NAMED),
+    ...remainder(files, t),
+  ]
+}
+
+const remainder = ({ length }: readonly string[], t: Translate): readonly string[] =>
+  length > MAX_NAMED ? [t('common:label.nameListMore', { count: length - MAX_NAMED })] : []
+
+const joined = (names: readonly string[], t: Translate): string => names.join(t('common:label.listSeparator'))
