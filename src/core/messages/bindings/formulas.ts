@@ -1,4 +1,10 @@
-import { type FactParams, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import {
+  type FactParams,
+  type FindingText,
+  type WordingTable,
+  wordedBy,
+} from '#core/messages/findings/wording-table.ts'
 import type { UnresolvedAggregationReference } from '#core/values/expressions/binding-expression.ts'
 import type { ExpressionParseError } from '#core/values/expressions/parser.ts'
 import type { UnexpectedInput } from '#core/values/expressions/tokens.ts'
@@ -37,6 +43,17 @@ const FORMULAS: WordingTable<'findings:formula', ExpressionParseError, 'code'> =
 
 /** Why a formula cannot be read. */
 export const wordFormula = wordedBy('findings:formula', FORMULAS, ({ code }: ExpressionParseError) => code)
+
+type FormulaOfField = { readonly error: ExpressionParseError; readonly numbers?: readonly string[] }
+
+/** The same for a formula beside other fields. A name that none of them has is rather that of a property. */
+export function wordFormulaOfField({ error, numbers }: FormulaOfField, names: FindingNames): FindingText {
+  const text = wordFormula(error, names)
+  const name = 'unexpected' in error && 'identifier' in error.unexpected ? error.unexpected.identifier : ''
+  if (numbers === undefined || numbers.includes(name)) return text
+  const remedy = numbers.length === 0 ? 'correctFormula' : 'readInstead'
+  return { ...text, remedy: names.t(`validation:remedy.${remedy}`, { fields: names.list(numbers) }) }
+}
 
 const REFERENCES: WordingTable<'findings:formulaReference', UnresolvedAggregationReference, 'kind'> = {
   domainType: ['correctFormula', ({ typeArgument }) => ({ type: typeArgument })],

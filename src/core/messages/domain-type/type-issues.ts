@@ -11,7 +11,7 @@ import { wordOfferedAction } from './delegated-actions.ts'
 import { wordTypeFault } from './type-faults.ts'
 
 export const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'> = {
-  compositeKeyUnknownMember: ['takeOutOfKey'],
+  compositeKeyUnknownMember: ['chooseKeyAnew'],
   compositeKeyMemberBindingHintUnsupported: ['bindOrTakeOutOfKey', ({ memberName }) => ({ property: memberName })],
   compositeKeyPrimitiveTypeUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
   compositeKeyTypeKindUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
@@ -106,6 +106,7 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
       type: nameOfGoneType(issue.sourceType),
     }),
   ],
+  orderPropertyMissing: ['chooseOtherOrder'],
   typeNameReserved: ['enterOtherName', ({ name }) => ({ name })],
   propertyNameReserved: ['enterOtherName', ({ name }) => ({ name })],
   propertyIdConflict: [

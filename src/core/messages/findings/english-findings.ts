@@ -7,6 +7,7 @@ const { validation } = ENGLISH_TEXTS
 
 /** Where the window names its controls, commands name what stands in the files of the project. */
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  chooseKeyAnew: 'In the file of the type, name properties that exist in "compositeKey", or make it null.',
   chooseRequirement: 'Change the condition, or give back the old name.',
   correctProperty: 'Correct the property in the file of its type.',
   deleteChanges: 'Delete the files of these changes in the folder "instances/overlay" of the package.',

@@ -61,6 +61,7 @@ export type NameLookups = {
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
+  readonly hasTransforms: () => boolean
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
   readonly field: (holder: FieldHolder, path: string) => string | undefined
   /** What one entry of the model is. */
@@ -91,6 +92,8 @@ export type FindingNames = {
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
+  /** Whether the project has any action transform. */
+  readonly hasTransforms: () => boolean
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
   readonly field: (holder: FieldHolder, path: string) => string
@@ -154,6 +157,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     },
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
+    hasTransforms: () => lookups.hasTransforms?.() ?? true,
     subject(subject) {
       const { packageId } = subject
       switch (subject.kind) {

@@ -144,6 +144,7 @@ function lookupsOf(named: NamedProject): NameLookups {
       })
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
+    hasTransforms: () => Array.from(structure.values()).some(({ actionTransforms }) => !actionTransforms.isEmpty),
     uiComponent(packageId, definitionId) {
       const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
       return target && typeName({ packageId, domainTypeId: target.hostTypeId })

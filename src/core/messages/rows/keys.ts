@@ -7,6 +7,7 @@ import { wordWithheldRow } from './withheld-rows.ts'
 const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, 'reason'> = {
   missingOrUnsupportedType: ['enterValue'],
   empty: ['enterValue'],
+  unknownMember: ['chooseKeyAnew'],
   delimiterNotAllowed: [
     ({ targetType }) => (targetType === undefined ? 'enterOtherValue' : 'chooseRow'),
     () => ({ delimiter: COMPOSITE_KEY_DELIMITER }),

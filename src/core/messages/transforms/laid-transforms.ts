@@ -2,11 +2,11 @@ import { actionKinds } from '#core/messages/bindings/values.ts'
 import { packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
-import { LOST_TRANSFORM, wordTransformError } from './transform-errors.ts'
+import { LOST_LAID_TRANSFORM, wordTransformError } from './transform-errors.ts'
 
 const LAID_TRANSFORMS: WordingTable<'findings:laidTransform', ActionPropertyTransformDiagnostic, 'kind'> = {
   transformUnselected: ['chooseTransform'],
-  transformNotFound: LOST_TRANSFORM,
+  transformNotFound: LOST_LAID_TRANSFORM,
   transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
   argumentPropertyNotFound: ['chooseOtherProperty'],
   argumentTypeMismatch: ['chooseOtherProperty'],

@@ -1,7 +1,7 @@
 import { wordSource } from '#core/messages/bindings/sources.ts'
 import { actionKinds, wordStaticValue } from '#core/messages/bindings/values.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import {
@@ -46,14 +46,20 @@ const isOutOfReach = ({ reason, transformPackageId }: LostTransform, { hasPackag
   reason === 'packageNotInDependencyClosure' && hasPackage(transformPackageId)
 
 /** For a call whose transform is gone, or in a package on which the caller does not depend. */
-export const LOST_TRANSFORM = [
-  (lost: LostTransform, names: FindingNames) =>
-    isOutOfReach(lost, names) ? 'dependOnPackage' : 'chooseOtherTransform',
-  (lost: LostTransform, names: FindingNames) =>
-    isOutOfReach(lost, names)
-      ? { context: 'package', package: names.package({ packageId: lost.transformPackageId }) }
-      : {},
-] as const
+const lostTransform = <WithoutOthers extends Remedy>(withoutOthers: WithoutOthers) =>
+  [
+    (lost: LostTransform, names: FindingNames) => {
+      if (isOutOfReach(lost, names)) return 'dependOnPackage'
+      return names.hasTransforms() ? 'chooseOtherTransform' : withoutOthers
+    },
+    (lost: LostTransform, names: FindingNames) =>
+      isOutOfReach(lost, names)
+        ? { context: 'package', package: names.package({ packageId: lost.transformPackageId }) }
+        : {},
+  ] as const
+
+export const LOST_TRANSFORM = lostTransform('chooseActionInstead')
+export const LOST_LAID_TRANSFORM = lostTransform('removeTransform')
 
 const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
   structural: ({ error }, names) => wordTransformStructure(error, names),

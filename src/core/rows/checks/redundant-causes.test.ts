@@ -55,6 +55,7 @@ test('causes of other cells and inside lists are left alone', () => {
 const REASONS: Readonly<Record<CompositeKeyFailureReason, true>> = {
   missingOrUnsupportedType: true,
   empty: true,
+  unknownMember: true,
   delimiterNotAllowed: true,
   invalidIdGrammar: true,
   refTargetMissing: true,

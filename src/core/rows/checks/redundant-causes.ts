@@ -39,6 +39,7 @@ const WITHOUT_VALUE: Relation = { supersededBy: VALUE_CAUSES }
 const RELATIONS: Readonly<Record<CompositeKeyFailureReason, Relation>> = {
   missingOrUnsupportedType: WITHOUT_VALUE,
   empty: WITHOUT_VALUE,
+  unknownMember: {},
   delimiterNotAllowed: {},
   invalidIdGrammar: {},
   refTargetMissing: { states: ['missingRef'], supersededBy: ['refIdInvalid'] },

@@ -70,7 +70,11 @@ type ParameterErrorFields = {
       | { readonly kind: 'ownedInlineElementUnsupported' }
   }
   readonly valueTypeMismatch: { readonly mismatch: ValueTypeMismatch }
-  readonly expressionInvalid: { readonly error: ExpressionParseError }
+  readonly expressionInvalid: {
+    readonly error: ExpressionParseError
+    /** Where it has a name that means nothing: the other fields with numbers, which it could read. */
+    readonly numbers?: readonly string[]
+  }
   readonly expressionReferenceUnresolved: { readonly reference: UnresolvedAggregationReference }
   readonly decodeElementTypeIncompatible: Caused
   /** A call of a transform that cannot work, or a transform that cannot. */

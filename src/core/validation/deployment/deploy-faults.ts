@@ -63,6 +63,7 @@ import type { DeployFault } from './deploy-fault.ts'
 import { FaultCollector } from './fault-collector.ts'
 import { placeAround } from './fault-places.ts'
 import { resourcesBehindReport } from './named-resources.ts'
+import { lostKeysOf } from './property-faults.ts'
 import { anyOf, placesOfWarning } from './warning-places.ts'
 
 export type DeployFaults = {
@@ -405,7 +406,11 @@ function unkeyedListsBehind(
 function collectRowId(finding: InstanceIdentityFinding, faults: FaultCollector): void {
   const { anchor, instance, source } = finding
   const { project } = faults.built
-  const member = source.kind === 'compositeKeyValueInvalid' ? source.failure.member : undefined
+  const failure = source.kind === 'compositeKeyValueInvalid' ? source.failure : undefined
+  const lostKeys = failure?.reason === 'unknownMember' ? lostKeysOf(instance.type, faults.built) : []
+  for (const fault of lostKeys) faults.tellFinding(fault, 'error')
+  if (lostKeys.length > 0) return
+  const member = failure?.member
   const propertyId = member?.propertyId ?? RESERVED_ID
   const { packageId } = anchor
   const subject = subjectOfRows(requirePackage(project, packageId), instance.type)

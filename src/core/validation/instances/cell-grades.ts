@@ -109,12 +109,13 @@ function tierOf(cause: InstanceCellCause, { ofCell }: Readers): ValidationTier {
   }
 }
 
-/** Keys that fail because of what a reference in them leads to. Who mends that has mended them all. */
+/** Keys that fail because of the type, or of what a reference in them leads to. Who mends that has mended them all. */
 const KEYS_FAILING_ELSEWHERE: ReadonlySet<CompositeKeyFailureReason> = new Set([
   'refTargetTypeUnresolved',
   'refTargetTypeOutsideDependencies',
   'refCycle',
   'refTargetKeyInvalid',
+  'unknownMember',
 ])
 
 const weightOf = (cause: InstanceCellCause): Weight =>

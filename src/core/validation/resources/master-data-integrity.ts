@@ -36,7 +36,7 @@ import { createCatalogResourceIndex, type SendingResource } from '#core/validati
 import { CellFindings } from '#core/validation/deployment/cell-findings.ts'
 import { fieldFindingsAt } from '#core/validation/deployment/field-findings.ts'
 import { placesOfWarning } from '#core/validation/deployment/warning-places.ts'
-import { followsFromType } from '#core/validation/instances/cell-grades.ts'
+import { isToldElsewhere } from '#core/validation/instances/cell-grades.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
@@ -158,7 +158,7 @@ const hasRowErrors = ({ project, pkg, catalog }: DeployedPackage): boolean =>
       project.structure.dependencies.readersOf(type.packageId).some((packageId) => {
         const { pkg: writer } = requirePackage(project, packageId)
         const { errors } = cachedInstanceValidation({ project, catalog, pkg: writer, type })
-        return errors.some((error) => error.tier === 'error' || followsFromType(error))
+        return errors.some((error) => error.tier === 'error' || isToldElsewhere(error))
       }),
     ),
   )

@@ -5,6 +5,7 @@ import type { CompiledSnapshot, CompiledSnapshotDiagnostic } from '#core/model/c
 import { isBlockingDelegatedActionDiagnostic } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import { classifySortKey } from '#core/model/domain-types/properties/held-properties.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -39,6 +40,16 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
       ]
       return [
         ...issues.map((source): Fault => ({ family: 'typeIssue', subject, tier: 'error', source })),
+        ...(snapshot !== undefined && lacksOrder(type, snapshot)
+          ? [
+              {
+                family: 'typeIssue',
+                subject,
+                tier: 'warning',
+                source: { kind: 'orderPropertyMissing' },
+              } satisfies Fault,
+            ]
+          : []),
         ...[...definitionErrors(type, bound), ...unkeyedListsOf(project, declaration)].map(
           (source): Fault => ({ family: 'typeDefinition', subject, tier: 'error', source }),
         ),
@@ -53,6 +64,10 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
     return [...ofTypes, { family: 'package', subject: { kind: 'package', packageId: pkg.id }, tier: 'warning', source }]
   })
 }
+
+/** Its rows are shown by their ids instead. */
+const lacksOrder = ({ sort }: DomainType, { resolved }: CompiledSnapshot): boolean =>
+  sort.kind === 'property' && classifySortKey(resolved.effectiveProperties, sort.propertyId) === 'missing'
 
 function defectIssues(declaration: PackageTypeKey, type: DomainType, { structure }: Project): readonly TypeIssue[] {
   const defect = collectDeclarationDefectRefusals(structure).find((refusal) =>

@@ -44,6 +44,7 @@ const PART_OF_ISSUE: Readonly<Record<Exclude<TypeIssue['kind'], 'authoredTypeInv
   delegatedActionContested: 'delegatedActions',
   inlineElementDelegatedActionBlocking: 'properties',
   inlineElementSchemaInvalid: 'properties',
+  orderPropertyMissing: 'identity',
   overlayInstanceOrphaned: 'rows',
   overlayOnSuppressedRow: 'rows',
   overlayOutsideDependencies: 'rows',

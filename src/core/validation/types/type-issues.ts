@@ -62,6 +62,7 @@ type DeclarationFields = {
     readonly sourceType: DiagnosticTypeLabel
   }
   readonly propertyIdConflict: { readonly diagnostic: PropertyIdConflict }
+  readonly orderPropertyMissing: unknown
   readonly delegatedActionBlocking: { readonly diagnostic: DelegatedActionDiagnostic }
   readonly inlineElementDelegatedActionBlocking: InlineSchemaSite & {
     readonly typeName: DomainTypeName

@@ -81,7 +81,7 @@ describe('a key', () => {
   test.each([
     ['pay', 'The property "pay" has a type that cannot be part of a key. Take it out of the key.'],
     ['next', expect.stringContaining('Correct the key')],
-    ['gone', expect.stringContaining('Take it out of the key.')],
+    ['gone', expect.stringContaining('choose the properties anew')],
   ])('with %s is refused, and says why', async (name, line) => {
     const { errorLine } = errorWordingIn({ translations: await strictTranslator('en') })
     const refused = runPackageCommand(project, 'base', addMember(name))

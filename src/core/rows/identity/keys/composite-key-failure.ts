@@ -47,6 +47,8 @@ export type ReferenceFailureDetail = {
 /** Why the plain value of a key member cannot stand in an id. */
 export type MemberValueFailure =
   | { readonly reason: 'missingOrUnsupportedType' | 'empty' }
+  /** The type has no such property any more. */
+  | { readonly reason: 'unknownMember' }
   | { readonly reason: 'delimiterNotAllowed'; readonly value: string; readonly targetType?: undefined }
 
 /** What findings, warnings and cells keep of a failure. */

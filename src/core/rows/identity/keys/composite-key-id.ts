@@ -101,9 +101,13 @@ export function normalizeMember(
   propertyId: PropertyId,
   mode: CompositionMode,
 ): MemberOutcome {
+  const property = type.effectiveProperties.byId.get(propertyId)
+  if (property === undefined && mode === 'strict') {
+    return { kind: 'error', failure: { reason: 'unknownMember' }, detail: 'does not exist any more' }
+  }
   const member = classifyMember(values.get(propertyId), mode)
   if (member.kind !== 'value') return member
-  const propertyType = type.effectiveProperties.byId.get(propertyId)?.type
+  const propertyType = property?.type
   if (propertyType?.kind === 'ref' && propertyType.targetTypeId !== undefined) {
     const { packageId: declaringPackageId } = type.properties.requireDeclaringType(propertyId)
     const { targetTypeId } = propertyType

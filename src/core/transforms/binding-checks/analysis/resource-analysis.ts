@@ -145,7 +145,7 @@ const documentFactsOf = rememberedFact(({ catalog, resource, bound }): DocumentF
   const hiddenModelFields = hiddenFieldsOf(question)
   const programs = applyingPrograms(question, bindingDocument)
   const documentValidation = validateResourceBindingDocument(question)
-  const expressionIssues = collectBindingDocumentExpressionIssues(bindingDocument, programs, hiddenModelFields)
+  const expressionIssues = collectBindingDocumentExpressionIssues(question, programs, hiddenModelFields)
   const references = collectReferenceFindings(resource, bound, ({ site, parameterName }) =>
     site.kind === 'modelBindings'
       ? !hiddenModelFields.has(BindingParameterPath.topLevelName(parameterName))

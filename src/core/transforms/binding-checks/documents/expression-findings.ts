@@ -1,3 +1,4 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import {
@@ -7,44 +8,74 @@ import {
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { HiddenFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import type { ParameterBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
+import { boundFieldOf } from '#core/transforms/binding-checks/schema/binding-fields.ts'
 import {
   collectUnresolvedAggregationReferences,
   type UnresolvedAggregationReference,
 } from '#core/values/expressions/binding-expression.ts'
-import { parseBindingExpression } from '#core/values/expressions/parser.ts'
+import { type ExpressionParseError, parseBindingExpression } from '#core/values/expressions/parser.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { buildAggregationReferenceVocabulary } from './aggregation-vocabulary.ts'
-import type { BindingDocument, DocumentProgram } from './binding-document.ts'
+import type { DocumentProgram } from './binding-document.ts'
 import { collectProgramIssues, type ProgramIssues, type ProgramSiteFinding, withUnplaced } from './program-issues.ts'
 
 const NO_FIELDS: HiddenFields = new Set()
 
+/** Tells the fields that take numbers, of a row or of a request. */
+type NumberFields = (parameterName: ValueBinding['parameterName']) => boolean
+
+const numberFieldsOf =
+  (holder: Parameters<typeof boundFieldOf>[1], catalog: Catalog): NumberFields =>
+  (parameterName) => {
+    const type = boundFieldOf(BindingParameterPath.trusted(parameterName), holder, catalog)?.type
+    return type?.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
+  }
+
 /** Fields that certainly don't apply are left out: what they are bound to is never calculated. */
-export const expressionSyntaxErrors = (
+function expressionSyntaxErrors(
   bindings: Iterable<ValueBinding>,
+  isNumber: NumberFields,
   hidden: HiddenFields = NO_FIELDS,
-): readonly ParameterBindingError[] =>
-  Array.from(bindings).flatMap((binding): readonly ParameterBindingError[] => {
+): readonly ParameterBindingError[] {
+  const filled = Array.from(bindings)
+  return filled.flatMap((binding): readonly ParameterBindingError[] => {
     if (binding.kind !== 'expression') return []
     const { parameterName, expression } = binding
     if (hidden.has(BindingParameterPath.topLevelName(parameterName))) return []
     const parsed = parseBindingExpression(expression)
     if (parsed.kind === 'success') return []
-    return [{ kind: 'perParameter', code: 'expressionInvalid', parameterName, error: parsed.error }]
+    const invalid = { kind: 'perParameter', code: 'expressionInvalid', parameterName, error: parsed.error } as const
+    if (!isAboutName(parsed.error, expression)) return [invalid]
+    const others = filled.map((other) => other.parameterName)
+    return [{ ...invalid, numbers: others.filter((name) => name !== parameterName && isNumber(name)) }]
   })
+}
+
+/** What stands before a parenthesis was meant as a function. */
+const isAboutName = (error: ExpressionParseError, expression: string): boolean =>
+  error.code === 'EXPR_SYNTAX_ERROR' &&
+  error.unexpected.kind === 'identifier' &&
+  !/^\s*\(/.test(expression.slice(error.position + error.unexpected.identifier.length))
 
 /** `programs` are those that apply. */
 export const collectBindingDocumentExpressionIssues = (
-  { root }: Pick<BindingDocument, 'root'>,
+  { resource, catalog }: { readonly resource: MasterDataResource; readonly catalog: Catalog },
   programs: readonly DocumentProgram[],
   hidden: HiddenFields,
 ): ProgramIssues =>
   withUnplaced(
     collectProgramIssues(programs, ({ program }) => ({
-      errors: expressionSyntaxErrors(materializedRequestBindings(program)),
+      errors:
+        program?.kind === 'concrete'
+          ? expressionSyntaxErrors(materializedRequestBindings(program), numberFieldsOf(program, catalog))
+          : [],
       warnings: [],
     })),
-    { errors: expressionSyntaxErrors(root.modelBindings, hidden), warnings: [] },
+    {
+      errors: expressionSyntaxErrors(resource.declaredBindings, numberFieldsOf(resource.location, catalog), hidden),
+      warnings: [],
+    },
   )
 
 /** A calculation of a resource names a type or property that its package does not have. */
