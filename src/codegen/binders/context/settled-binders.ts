@@ -9,9 +9,10 @@ import type { Planning } from './planning.ts'
 export type ParentScopeUnavailableCause = {
   /**
    * `parentHasNoList`: only a row that a list of master data holds can be a parent.
+   * `parentKeyIsNoId`: there is no such list, since its items would not say which rows they are.
    * `parentNeedsChild`: that list asks for a row of the very type that needs the parent.
    */
-  readonly kind: 'parentHasNoList' | 'parentNeedsChild'
+  readonly kind: 'parentHasNoList' | 'parentKeyIsNoId' | 'parentNeedsChild'
   readonly ancestor: ExternalResourceRef
 }
 

@@ -40,6 +40,16 @@ const GAMES = {
       bindings: { displayItemId: 'Guard.id', 'salesItem.metadata': strength },
     },
   ),
+  'of a realm whose key is no id': game(
+    { ...guardedBy, Realm: { properties: { strength: 'string', code: always('string') } } },
+    { ...INVENTORY, bindings: { name: 'Realm.code' } },
+    { model: 'inventory/ItemModel', bindings: { name: 'Guard.id', metadata: strength } },
+  ),
+  'of the only realm': game(
+    { ...guardedBy, Realm: { singleEntry: true, properties: { strength: 'string' } } },
+    { ...INVENTORY, bindings: { name: 'static realm' } },
+    { model: 'inventory/ItemModel', bindings: { name: 'Guard.id', metadata: strength } },
+  ),
   'of one of two realms': game(
     { Guard: { properties: { realm: always('ref Realm'), other: always('ref Realm') } } },
     INVENTORY,
@@ -61,6 +71,8 @@ const GAMES = {
 test.each([
   ['of a realm in a list', 'Guard', { written: ['Strength'], warnings: [], refused: [] }],
   ['of a realm that no list holds', 'Guard', { written: ['Strength'], warnings: [], refused: ['parentHasNoList'] }],
+  ['of a realm whose key is no id', 'Guard', { written: ['Strength'], warnings: [], refused: ['parentKeyIsNoId'] }],
+  ['of the only realm', 'Guard', { written: [], warnings: ['ownerUnavailable'], refused: [] }],
   ['of one of two realms', 'Guard', { written: [], warnings: ['masterListParentRowUnrelated'], refused: [] }],
   ['who are realms themselves', 'Realm', { written: [], warnings: ['ownerUnavailable'], refused: [] }],
 ] as const)(

@@ -5,7 +5,7 @@ import type { Planning } from '#codegen/binders/context/planning.ts'
 import type { SettledBinders } from '#codegen/binders/context/settled-binders.ts'
 import { draftPackageBinders } from '#codegen/binders/plan/draft-package.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { parentScopeUnavailableCause } from './owner-support.ts'
+import { isNeverAvailable, parentScopeUnavailableCause } from './owner-support.ts'
 import { parentRowScopes } from './parent-scopes.ts'
 import { suppressParentWrites } from './suppression.ts'
 
@@ -22,11 +22,7 @@ export const planParentWrites = (planning: Planning): SettledBinders =>
       Array.from(drafted, ([packageId, drafts]) => {
         const settled = drafts.map((draft) =>
           withData(draft, (entry) =>
-            suppressParentWrites(
-              entry.data,
-              // A parent without any list is no fault of the child's: its authors are told, and can give it one.
-              (plan) => parentScopeUnavailableCause(draftedBinders, entry, plan)?.kind === 'parentNeedsChild',
-            ),
+            suppressParentWrites(entry.data, (plan) => isNeverAvailable(draftedBinders, entry, plan)),
           ),
         )
         return [packageId, settled.some((draft, index) => draft !== drafts[index]) ? settled : drafts]

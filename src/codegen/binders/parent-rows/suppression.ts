@@ -14,8 +14,11 @@ type Suppression = {
 }
 
 /** The same data where all is written. */
-export function suppressParentWrites(data: BinderData, needsChild: (plan: ParentRowScopePlan) => boolean): BinderData {
-  const suppression = suppressionOf(data, needsChild)
+export function suppressParentWrites(
+  data: BinderData,
+  isNeverAvailable: (plan: ParentRowScopePlan) => boolean,
+): BinderData {
+  const suppression = suppressionOf(data, isNeverAvailable)
   if (suppression === undefined) return data
   const { scopes, reason } = suppression
   const isSuppressed = (one: PlannedAssignment) =>
@@ -53,7 +56,7 @@ function withAppliedItems(axis: ListAxis, data: BinderData): ListAxis {
 
 function suppressionOf(
   { loaders }: BinderData,
-  needsChild: (plan: ParentRowScopePlan) => boolean,
+  isNeverAvailable: (plan: ParentRowScopePlan) => boolean,
 ): Suppression | undefined {
   // A row that has a key of a loader must be selected anyway.
   const keyed = new Set(loaders.flatMap(keyScopesOf).map(parentScopeKey))
@@ -65,7 +68,7 @@ function suppressionOf(
   )
   const keysWhere = (test: (plan: ParentRowScopePlan) => boolean) =>
     new Set(Array.from(written).flatMap(([key, plan]) => (test(plan) ? [key] : [])))
-  const unavailable = keysWhere(needsChild)
+  const unavailable = keysWhere(isNeverAvailable)
   if (unavailable.size > 0) return { scopes: unavailable, reason: 'ownerUnavailable' }
   const unverified = keysWhere(({ kind }) => kind === 'parentReference')
   if (unverified.size > 0) return { scopes: unverified, reason: 'parentReferenceUnverified' }

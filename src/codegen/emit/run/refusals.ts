@@ -1,3 +1,4 @@
+import type { ParentScopeUnavailableCause } from '#codegen/binders/context/settled-binders.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
@@ -38,7 +39,7 @@ export type RefusalFacts = {
   readonly 'codegen.delegatedActionBlocked': OfType & { readonly methodNames: readonly string[] }
   readonly 'codegen.listNotRestorable': OfType & { readonly fieldNames: readonly string[] }
   readonly 'codegen.parentScopeUnavailable': OfType & {
-    readonly cause: 'parentHasNoList' | 'parentNeedsChild'
+    readonly cause: ParentScopeUnavailableCause['kind']
     readonly resourceKey: string
     readonly packageId: string
   }

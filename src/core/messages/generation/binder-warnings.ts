@@ -100,7 +100,7 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
 
     // Lists
     listAxisOmitted: ({ resource }, word, names) =>
-      word('noList', 'correctKey', { resource: resourceName(resource, names) }),
+      word('noList', 'bindKeyToId', { resource: resourceName(resource, names) }),
     listFactoryIdentityRejected: ({ identity }, word) =>
       word('listNeedsParameter', 'correctKey', { parameter: identity }),
     listFactoryParameterConflict: ({ parameterName }, word) =>

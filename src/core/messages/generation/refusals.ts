@@ -44,7 +44,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
   'codegen.delegatedActionBlocked': ['correctType', carried(TYPE, { actions: 'methodNames' })],
   'codegen.listNotRestorable': ['fillOtherwise', carried(TYPE, { fields: 'fieldNames' })],
   'codegen.parentScopeUnavailable': [
-    'chooseOtherParent',
+    (error) => (memberOf(error, 'cause') === 'parentKeyIsNoId' ? 'bindKeyToId' : 'chooseOtherParent'),
     (error, names) => ({
       ...carried(TYPE)(error),
       context: String(memberOf(error, 'cause')),
