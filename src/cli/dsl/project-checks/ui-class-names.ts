@@ -1,6 +1,6 @@
-import { componentsOfTarget } from '#cli/dsl/surfaces/target-components.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { componentsOfTarget } from '#core/model/project/target-components.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 
 /** Items of the package that take the place of those of other packages, because their classes have one name. */

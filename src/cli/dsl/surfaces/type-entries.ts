@@ -20,6 +20,7 @@ import {
   type InlineElementSchema,
 } from '#core/model/domain-types/properties/property-tree.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
+import { componentsOfTarget, type PackageComponent } from '#core/model/project/target-components.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { UiButtonActionItem } from '#core/model/ui-components/component-item.ts'
@@ -28,7 +29,6 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { sortedMap, unlessEmpty } from './surface-maps.ts'
-import { componentsOfTarget, type PackageComponent } from './target-components.ts'
 import { type NamingPackage, typeTextIn } from './transform-signatures.ts'
 
 /** One package, as its surface tells of it. */

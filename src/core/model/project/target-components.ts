@@ -1,8 +1,8 @@
-import type { Project } from '#core/model/project/project.ts'
-import { type TypeResolution, typeResolutionLineage } from '#core/model/project/types/type-resolutions.ts'
 import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
 import { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { Project } from './project.ts'
+import { type TypeResolution, typeResolutionLineage } from './types/type-resolutions.ts'
 
 export type PackageComponent = { readonly packageId: PackageId; readonly definition: UiComponentDefinition }
 
