@@ -43,7 +43,8 @@ const ID_NAMES = {
   userDataResources: 'user data resource id',
 } as const
 
-const ENTRY_NAMES: ReadonlySet<string> = new Set([MANIFEST_FILE_NAME, ...Object.values(PACKAGE_FOLDERS)])
+/** What may stand in the folder of a package. */
+export const ENTRY_NAMES: ReadonlySet<string> = new Set([MANIFEST_FILE_NAME, ...Object.values(PACKAGE_FOLDERS)])
 
 /** Stands for a type folder where the folder above it is judged alone. */
 const ANY_TYPE_FOLDER = 'dt_probe'

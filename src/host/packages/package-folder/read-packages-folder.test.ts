@@ -32,7 +32,8 @@ test('a damaged folder gives the packages that are in order, and names every fau
   addManifest('c', { license: 'MIT' })
   addManifest('d', { id: 'd e' })
   addManifest('e', { id: '...' })
-  mkdirSync(join(packagesDir, 'f'))
+  mkdirSync(join(packagesDir, 'f/domain-types'), { recursive: true })
+  writeFileSync(join(packagesDir, 'f/domain-types/dt_Item.json'), '{}')
   writeFileSync(join(packagesDir, 'notes.txt'), '')
   const { packageDtos, errors, warnings } = read()
   expect([...packageDtos.keys()]).toEqual(['foo', 'a', '...'])
@@ -51,6 +52,19 @@ test('a damaged folder gives the packages that are in order, and names every fau
     { message: 'Directory name "b" doesn\'t match package id "a" (expected: "a")' },
     { kind: 'unnamed_package_id' },
   ])
+})
+
+test('a deleted package closes the project for nobody, whatever the system keeps of its folder', () => {
+  for (const [path, name] of [
+    ['finder/instances/authored', '.DS_Store'],
+    ['explorer', 'Thumbs.db'],
+    ['explorer', 'desktop.ini'],
+    ['notes/drafts', 'plan.txt'],
+  ] as const) {
+    mkdirSync(join(packagesDir, path), { recursive: true })
+    writeFileSync(join(packagesDir, path, name), '')
+  }
+  expect(read()).toMatchObject({ errors: [], warnings: [], strays: [join(packagesDir, 'notes')] })
 })
 
 test('a published manifest may hold what registries and their tools write', () => {

@@ -6,7 +6,8 @@ import { Result } from '#core/values/result.ts'
 import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
 import { PACKAGE_MANIFEST_SCHEMAS, type StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import { MANIFEST_FILE_NAME } from '#host/packages/package-files/package-to-files.ts'
-import { type FolderEntry, readProblem } from './folder-rules.ts'
+import { type FolderEntry, listFolder, readProblem } from './folder-rules.ts'
+import { ENTRY_NAMES } from './package-folder-reader.ts'
 import { type PackageCoordinates, readPackageCoordinates } from './restore-manifest.ts'
 
 /** A package folder of which only the manifest was read. */
@@ -20,6 +21,8 @@ export type PackagesFolder = {
   /** Each stands for a package that the next save would delete. */
   readonly errors: readonly ProjectLoadDiagnostic[]
   readonly warnings: readonly ProjectLoadDiagnostic[]
+  /** Folders that belong to no package. */
+  readonly strays: readonly string[]
 }
 
 /** A "published" package may come from a registry, whose tools write members of their own into the manifest. */
@@ -29,16 +32,23 @@ export const readPackageManifest = (
 ): Result<StoredManifest, JsonReadFailure> =>
   readJsonFile(join(packageDir, MANIFEST_FILE_NAME), PACKAGE_MANIFEST_SCHEMAS[form])
 
-/** The manifests of a "packages" folder, given what `listFolder` found there. Other entries than folders are passed over. */
+/**
+ * The manifests of a "packages" folder, given what `listFolder` found there. Other entries than folders are passed over,
+ * and so is the folder of a deleted package that only a file of the system keeps there.
+ */
 export function readPackagesFolder(packagesDir: string, entries: readonly FolderEntry[]): PackagesFolder {
   const packageDtos = new Map<PackageId, StoredPackage>()
   const errors: ProjectLoadDiagnostic[] = []
   const warnings: ProjectLoadDiagnostic[] = []
+  const strays: string[] = []
   for (const { name, kind } of entries) {
     if (kind !== 'folder') continue
-    const stored = readStoredPackage(join(packagesDir, name))
+    const path = join(packagesDir, name)
+    const stored = readStoredPackage(path)
     if (stored.kind === 'failure') {
-      errors.push(stored.error)
+      const content = stored.error.kind === 'invalid_entry' ? contentWithoutManifest(path) : 'package'
+      if (content === 'package') errors.push(stored.error)
+      if (content === 'others') strays.push(path)
       continue
     }
     const pkg = stored.value
@@ -48,7 +58,24 @@ export function readPackagesFolder(packagesDir: string, entries: readonly Folder
     if (first === undefined) packageDtos.set(pkg.id, pkg)
     else errors.push(duplicatePackage(first, pkg))
   }
-  return { packageDtos, errors, warnings }
+  return { packageDtos, errors, warnings, strays }
+}
+
+type FolderContent = 'package' | 'others' | 'nothing'
+
+function contentWithoutManifest(directory: string): FolderContent {
+  const entries = listFolder(directory, 'package directory')
+  if (entries.kind === 'failure') return 'package'
+  const filled = entries.value.filter(holdsFiles)
+  if (filled.some(({ name }) => ENTRY_NAMES.has(name))) return 'package'
+  return filled.length > 0 ? 'others' : 'nothing'
+}
+
+/** What cannot be listed may hold some. */
+function holdsFiles({ kind, path }: FolderEntry): boolean {
+  if (kind !== 'folder') return true
+  const entries = listFolder(path, 'folder')
+  return entries.kind === 'failure' || entries.value.some(holdsFiles)
 }
 
 const duplicatePackage = (first: StoredPackage, { id, directory }: StoredPackage): ProjectLoadDiagnostic =>

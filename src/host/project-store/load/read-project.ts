@@ -104,7 +104,7 @@ async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<Ow
   const errors = [...(entries.kind === 'failure' ? [entries.error] : []), ...folder.errors]
   const warnings = [...folder.warnings]
   const missing: ProjectLoadDiagnostic[] = []
-  const strays = listed.filter(({ kind }) => kind !== 'folder').map(({ path }) => path)
+  const strays = [...listed.filter(({ kind }) => kind !== 'folder').map(({ path }) => path), ...folder.strays]
   const packages = new Map<Package, string>()
   const projectPackageIds = new Set(stored.keys())
   for (const { directory: packageDir, manifest } of stored.values()) {
