@@ -8,7 +8,6 @@ import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { unlocalizedApplicationErrorText } from '#core/messages/errors/unlocalized-error.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
-import { validateFileName } from '#core/values/names/file-name.ts'
 import { NAME_MAX_LENGTH, PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { createProjectDirectoryAt } from '#host/project-store/create-project-directory.ts'
@@ -85,11 +84,7 @@ function unusableName({ projectName, packageId }: NewProject): CliFailure | unde
     return CliFailure.usage('CLI_PROJECT_NAME_INVALID', message)
   }
   const folder = directoryNameOf(packageId)
-  if (folder.kind === 'success') {
-    if (validateFileName(folder.value).kind === 'success') return undefined
-    const message = `${JSON.stringify(packageId)} names no folder that every system takes. Pass another --package-id`
-    return CliFailure.usage('CLI_PACKAGE_ID_INVALID', message)
-  }
+  if (folder.kind === 'success') return undefined
   const reason = errorWordingIn({ translations: translateEnglish }).errorLine(folder.error)
   return CliFailure.usage('CLI_PACKAGE_ID_INVALID', `${reason} Pass another --package-id`)
 }

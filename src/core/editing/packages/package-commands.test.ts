@@ -14,6 +14,7 @@ test.each([
   ['Spring-Event', 'packageDirectoryName.collision', { directory: 'spring-event', conflictingId: 'spring.event' }],
   ['@+', 'packageDirectoryName.noFileNameCharacters', {}],
   ['a'.repeat(236), 'packageDirectoryName.nameTooLong', { bytes: 241, maxBytes: 240 }],
+  ['AUX', 'packageDirectoryName.reservedName', { name: 'aux' }],
   ['duel', 'packageIdRename.externalReferences', { externalPackage: 'shop' }],
 ])('a package cannot get the id %s', (id, code, context) => {
   const renamed = renameLocal(project, game, PackageId.trusted(id))

@@ -9,9 +9,12 @@ import { Result } from '#core/values/result.ts'
 /** The folder in which a package with this id is stored. */
 export const directoryNameOf = (id: PackageId): Result<string, TypedValidationError> =>
   Result.mapError(packageDirectoryNameOf(id), (refusal) => {
-    const bytes = 'name' in refusal ? new TextEncoder().encode(refusal.name).length : 0
-    const context = 'name' in refusal ? { name: refusal.name, bytes, maxBytes: MAX_FILE_NAME_BYTES } : {}
-    return ApplicationErrorMapping.typedValidation('packageId', `packageDirectoryName.${refusal.kind}`, context)
+    const { kind, ...named } = refusal
+    const size = refusal.kind === 'nameTooLong' && {
+      bytes: new TextEncoder().encode(refusal.name).length,
+      maxBytes: MAX_FILE_NAME_BYTES,
+    }
+    return ApplicationErrorMapping.typedValidation('packageId', `packageDirectoryName.${kind}`, { ...named, ...size })
   })
 
 /** Two ids can give one folder, in which a save would mix two packages. `currentId` names a package that is renamed. */

@@ -1,5 +1,5 @@
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { isReservedFileNameChar } from '#core/values/names/file-name.ts'
+import { isReservedFileNameChar, validateFileName } from '#core/values/names/file-name.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -53,13 +53,19 @@ export function parseInstanceTypePath(
   return Result.success({ packageId: packageId.value, domainTypeId: domainTypeId.value })
 }
 
-export type PackageDirectoryNameRefusal =
+export type PackageFileNameRefusal =
   { readonly kind: 'noFileNameCharacters' } | { readonly kind: 'nameTooLong'; readonly name: string }
+
+export type PackageDirectoryNameRefusal =
+  | PackageFileNameRefusal
+  /** Some system keeps the name for itself. */
+  | { readonly kind: 'reservedName'; readonly name: string }
 
 /** The folder of a package, when every name that is made from its id can be one. */
 export function packageDirectoryNameOf(id: PackageId): Result<string, PackageDirectoryNameRefusal> {
   const stem = packageFileStem(id)
   if (stem === '') return Result.failure({ kind: 'noFileNameCharacters' })
+  if (validateFileName(stem).kind === 'failure') return Result.failure({ kind: 'reservedName', name: stem })
   const longest = [deployTemplateFileName(stem), instanceOwnerDirectoryName(id)].reduce(
     (current, name) => (byteLength(name) > byteLength(current) ? name : current),
     stem,

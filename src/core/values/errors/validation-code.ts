@@ -118,6 +118,7 @@ export type ValidationCode =
   | 'packageDirectoryName.collision'
   | 'packageDirectoryName.nameTooLong'
   | 'packageDirectoryName.noFileNameCharacters'
+  | 'packageDirectoryName.reservedName'
   | 'packageIdRename.dependencyCycle'
   | 'packageIdRename.externalReferences'
   | 'packageInstall.dependencyClosesCycle'

@@ -1,12 +1,12 @@
 import {
   deployTemplateFileName,
   MAX_FILE_NAME_BYTES,
-  type PackageDirectoryNameRefusal,
+  type PackageFileNameRefusal,
   packageFileStem,
 } from '#core/model/persistence/persistence-naming.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
-export type TemplateFileName = { readonly kind: 'named'; readonly fileName: string } | PackageDirectoryNameRefusal
+export type TemplateFileName = { readonly kind: 'named'; readonly fileName: string } | PackageFileNameRefusal
 
 /** The file that a package's template is exported to. */
 export function resolveDeployTemplateFileName(packageId: PackageId): TemplateFileName {
