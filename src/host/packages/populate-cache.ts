@@ -14,6 +14,7 @@ import { type CachedArtifact, inspectCacheEntry } from './cache/cache-lookup.ts'
 import { MARKER_FILE_NAME, markedReleaseOf, type RemoteCacheMarker, writeCacheMarker } from './cache/cache-marker.ts'
 import { cacheEntryPath, ensureCacheDirectory } from './cache/cache-paths.ts'
 import type { GitHubPackageClient } from './remote/github-client.ts'
+import type { FetchedCommit } from './remote/github-packages.ts'
 import type { PackageRegistryClient } from './remote/registry-client.ts'
 import type { RemoteArtifact } from './remote/remote-artifact.ts'
 import { registryFailure } from './remote/upstream-request.ts'
@@ -91,8 +92,14 @@ async function download(
   if (place.kind === 'failure') return place
 
   const expected = markedReleaseOf(artifact)
-  const provenance = { ...expected.provenance, integrity: fetched.value }
-  const stagedMarker = { version: expected.version, provenance, fetchedAt: new Date().toISOString() }
+  const { integrity, links } = fetched.value
+  const provenance = { ...expected.provenance, integrity }
+  const stagedMarker = {
+    version: expected.version,
+    provenance,
+    fetchedAt: new Date().toISOString(),
+    ...(links.length > 0 && { links }),
+  }
   // Written last, so that no package brings its own.
   const marked = await writeCacheMarker(stagingDir, stagedMarker)
   if (marked.kind === 'failure') return registryFailure(marked.error)
@@ -110,15 +117,18 @@ async function download(
   return committed.kind === 'failure' ? registryFailure(committed.error) : committed
 }
 
-function fetchInto(
+async function fetchInto(
   { registry, github }: PackageClients,
   artifact: RemoteArtifact,
   destination: string,
   signal: AbortSignal,
-): Promise<Result<string, RegistryFailure>> {
+): Promise<Result<FetchedCommit, RegistryFailure>> {
   switch (artifact.sourceKind) {
     case 'npm':
-      return registry.fetchPackageInto(artifact, destination, signal)
+      return Result.map(await registry.fetchPackageInto(artifact, destination, signal), (integrity) => ({
+        integrity,
+        links: [],
+      }))
     case 'github':
       return github.fetchPackageInto(artifact, artifact, destination, signal)
     default:

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { archiveOf } from '#fixtures/archive.ts'
 import { type PackageFiles, type PackageServersOptions, startPackageServers } from '#fixtures/package-servers.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { ReadBoundary } from '#host/files/read-boundary.ts'
@@ -75,6 +76,34 @@ test('a declaration is met from the folder of its package in a repository, and p
   expect(lookUp(pin)).toMatchObject({
     value: { kind: 'hit', packageCacheDir: join(cacheRoot, 'git/acme/game/2.1.0', commitSha) },
   })
+})
+
+test('links of a repository keep out only the packages that they are parts of', async () => {
+  const files = {
+    'package.json': manifest('items', '1.0.0'),
+    'packages/roles/package.json': manifest('roles', '1.0.0'),
+  }
+  const linkAt = (path: string) => ({ path: `game/${path}`, type: 'SymbolicLink', linkpath: '../../x' }) as const
+  const archive = archiveOf([
+    linkAt('docs'),
+    ...Object.entries(files).map(([path, content]) => ({ path: `game/${path}`, content })),
+    linkAt('packages/roles/README.md'),
+    linkAt('packages/roles/instances'),
+  ])
+  const { tag, open } = await startSources({
+    answer: (request) =>
+      request.includes('/tar.gz/') ? { kind: 'answer', status: 200, chunks: [archive] } : undefined,
+  })
+  const commitSha = tag('acme/game', 'v1.0.0', files)
+  const { handlers } = open()
+  const fetch = async (subdirectory?: string) => {
+    const source = { kind: 'github', owner: 'acme', repo: 'game', ...(subdirectory && { subdirectory }) } as const
+    return handlers.fetch(Result.unwrap(await handlers.resolve({ source, range: '1' }, signal)), { signal })
+  }
+  expect(await fetch()).toMatchObject({ value: { package: { id: 'items' } } })
+  expect(readdirSync(join(cacheRoot, 'git/acme/game/1.0.0', commitSha, 'packages/roles'))).toEqual(['package.json'])
+  const message = 'Failed to read packages/roles/instances: A package cannot hold symbolic links'
+  expect(await fetch('packages/roles')).toMatchObject({ error: { errors: [{ message }] } })
 })
 
 test('a tag whose package declares another version is refused', async () => {

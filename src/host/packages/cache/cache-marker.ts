@@ -15,13 +15,15 @@ const remoteCacheMarker = z.object({
   ]),
   /** ISO 8601. */
   fetchedAt: z.string(),
+  /** Paths of links that were left out. */
+  links: z.array(z.string()).readonly().optional(),
 })
 
 /** Says what an entry of the cache holds. An entry without one counts as damaged. */
 export type RemoteCacheMarker = Readonly<z.output<typeof remoteCacheMarker>>
 
 /** What a marker must say of an artifact. */
-export type MarkedRelease = Omit<RemoteCacheMarker, 'fetchedAt'>
+export type MarkedRelease = Omit<RemoteCacheMarker, 'fetchedAt' | 'links'>
 
 export type MarkerReadFailure = { readonly path: string; readonly cause: string }
 

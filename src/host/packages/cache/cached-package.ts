@@ -6,8 +6,11 @@ import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnos
 import { invariantViolation } from '#core/values/invariant.ts'
 import { validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
+import { notRead } from '#host/packages/package-folder/folder-rules.ts'
+import { ENTRY_NAMES } from '#host/packages/package-folder/package-folder-reader.ts'
 import { readPackageFolder } from '#host/packages/package-folder/read-package-folder.ts'
 import { readPackageManifest } from '#host/packages/package-folder/read-packages-folder.ts'
+import { markerUnreadable, readCacheMarker } from './cache-marker.ts'
 
 export type CachedPackageRequest = {
   /** Where the package was fetched from. */
@@ -37,6 +40,13 @@ export async function loadCachedPackage(request: CachedPackageRequest): Promise<
   if (segments.some((segment) => validateFileName(segment).kind === 'failure')) {
     return failed('invalid_package', `Invalid package subdirectory: ${subdirectory}`)
   }
+  const marker = readCacheMarker(packageCacheDir)
+  if (marker.kind === 'failure') return failed('invalid_package', markerUnreadable(marker.error))
+  const link = marker.value?.links?.find((path) => isPartOfPackage(path, segments))
+  if (link !== undefined) {
+    const refusal = new Error('A package cannot hold symbolic links')
+    return { kind: 'failed', errors: [notRead(link, `Failed to read ${link}`, refusal)], warnings: [] }
+  }
   const packageDir = join(packageCacheDir, ...segments)
   const manifest = readPackageManifest(packageDir, 'published')
   if (manifest.kind === 'failure') {
@@ -59,6 +69,12 @@ export async function loadCachedPackage(request: CachedPackageRequest): Promise<
   if (error !== undefined) return { kind: 'failed', errors: [error, ...otherErrors], warnings }
   if (folder.kind === 'success') return { kind: 'loaded', package: folder.value.package, warnings }
   return invariantViolation('Invariant violation: a package folder that gives no package tells an error')
+}
+
+/** Whatever else lies in the folder is never read. */
+function isPartOfPackage(path: string, folder: readonly string[]): boolean {
+  const names = path.split('/')
+  return folder.every((name, index) => names[index] === name) && ENTRY_NAMES.has(names[folder.length] ?? '')
 }
 
 const failed = (kind: 'invalid_package' | 'version_mismatch', message: string): CachedPackageLoad => ({

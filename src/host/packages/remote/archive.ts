@@ -30,7 +30,7 @@ export type ArchiveLimits = Readonly<typeof ARCHIVE_LIMITS>
 
 export type ArchiveEntry = Pick<ReadEntry, 'path' | 'type' | 'size'>
 
-/** Throws for an entry that must not be unpacked. */
+/** Throws for an entry that must not be unpacked. A link that it lets pass is left out. */
 export type EntryValidator = (entry: ArchiveEntry) => void
 
 export type SafeExtraction = {
@@ -66,6 +66,8 @@ export function validateArchiveEntry(
   if (!Number.isSafeInteger(size) || size < 0) throw new Error(`Invalid archive entry size: ${path}`)
 }
 
+export const isLink = (entry: object): boolean => 'type' in entry && entry.type === 'SymbolicLink'
+
 const segmentsOf = (path: string) => path.split('/').filter((segment) => segment !== '')
 
 const unsafePath = (path: string) => new Error(`Unsafe archive path: ${path}`)
@@ -100,6 +102,7 @@ export async function extractArchiveSafely(extraction: SafeExtraction): Promise<
       maxDecompressionRatio,
       preservePaths: false,
       preserveOwner: false,
+      filter: (_, entry) => !isLink(entry),
       // Archives hold files that their owner may not read, and programs that nobody here runs.
       onEntry: (entry) => {
         entry.mode = entry.type === 'Directory' ? 0o755 : 0o644

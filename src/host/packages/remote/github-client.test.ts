@@ -111,7 +111,7 @@ test('a package is found in its folder by its id, and its archive is fetched onc
   expect(resolved).toEqual({ kind: 'success', value: { subdirectory: 'packages/items', versionInfo } })
   const folder = emptyFolder()
   const fetched = await client.fetchPackageInto(items, versionInfo, folder, signal)
-  expect(fetched).toMatchObject({ kind: 'success', value: expect.stringMatching(/^sha512-/) })
+  expect(fetched).toMatchObject({ kind: 'success', value: { integrity: expect.stringMatching(/^sha512-/) } })
   expect(readdirSync(join(folder, 'packages'))).toEqual(['items', 'roles'])
   expect(requests.filter((request) => request.startsWith('codeload'))).toHaveLength(1)
 })
@@ -178,7 +178,7 @@ test('a named commit must hold a version in the range', async () => {
 
 test.each<[string, readonly ArchivePart[], string]>([
   ['two top folders', [{ path: 'a/x' }, { path: 'b/x' }], 'GitHub archive has multiple root directories'],
-  ['a link', [{ path: 'a/x' }, { path: 'a/l', type: 'SymbolicLink', linkpath: 'x' }], 'Unsupported archive entry type'],
+  ['a hard link', [{ path: 'a/x' }, { path: 'a/l', type: 'Link', linkpath: 'a/x' }], 'Unsupported archive entry type'],
   [
     'no entries',
     [{ path: 'head', type: 'GlobalExtendedHeader', content: '13 comment=x\n' }],

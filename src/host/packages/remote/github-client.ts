@@ -51,7 +51,7 @@ export function createGitHubPackageClient(access: GitHubAccess) {
       )
     },
 
-    /** Gives the digest of the archive, which must match where the version info names one. */
+    /** The digest of the archive must match where the version info names one. */
     fetchPackageInto(
       coordinates: GitHubCoordinates,
       versionInfo: Pick<GitHubVersionInfo, 'commitSha' | 'integrity'>,

@@ -9,6 +9,7 @@ import {
   archiveResult,
   type EntryValidator,
   extractArchiveBytes,
+  isLink,
   readArchiveFiles,
   validateArchiveEntry,
 } from './archive.ts'
@@ -43,25 +44,33 @@ const manifestHead = z.looseObject({
 
 export type ManifestHead = z.output<typeof manifestHead>
 
-/** Brings the commit's files into the folder, and gives the digest that pins them. */
+export type FetchedCommit = {
+  /** The digest that pins its files. */
+  readonly integrity: string
+  /** Paths of its links, which are left out: most lead from one part of a repository to another. */
+  readonly links: readonly string[]
+}
+
+/** Brings the commit's files into the folder. */
 export async function fetchGitHubPackageInto(
   repository: GitHubRepository,
   { commitSha, integrity: expected }: Pick<GitHubVersionInfo, 'commitSha' | 'integrity'>,
   destination: string,
-): Promise<Result<string, RegistryFailure>> {
+): Promise<Result<FetchedCommit, RegistryFailure>> {
   const archive = await downloadArchive(repository, commitSha)
   if (archive.kind === 'failure') return archive
   const integrity = integrityOf(archive.value, expected)
   if (integrity.kind === 'failure') return integrity
   let isEmpty = true
-  const validate = singleRootValidator()
+  const links: string[] = []
+  const validate = commitValidator((path) => links.push(path))
   const extraction = extractArchiveBytes(archive.value, destination, repository.signal, (entry) => {
     isEmpty = false
     validate(entry)
   })
   const extracted = await archiveResult('GitHub archive extraction failed', repository.signal, extraction)
   if (extracted.kind === 'failure') return extracted
-  return isEmpty ? registryFailure('GitHub archive is empty') : integrity
+  return isEmpty ? registryFailure('GitHub archive is empty') : Result.success({ integrity: integrity.value, links })
 }
 
 async function downloadArchive(
@@ -80,13 +89,16 @@ async function downloadArchive(
   })
 }
 
-function singleRootValidator(): EntryValidator {
+function commitValidator(onLink: (path: string) => void = () => {}): EntryValidator {
   let root: string | undefined
   const checkRoot = (segment: string) => {
     root ??= segment
     if (segment !== root) throw new Error('GitHub archive has multiple root directories')
   }
-  return (entry) => validateArchiveEntry(entry, checkRoot, ARCHIVE_LIMITS.maxDepth)
+  return (entry) => {
+    if (isLink(entry)) onLink(entry.path.slice(entry.path.indexOf('/') + 1))
+    else validateArchiveEntry(entry, checkRoot, ARCHIVE_LIMITS.maxDepth)
+  }
 }
 
 /** Paths of all files of the commit. */
@@ -159,7 +171,7 @@ export async function readManifests(
   if (paths.length === 0) return Result.success(new Map())
   const archive = await downloadArchive(repository, commitSha)
   if (archive.kind === 'failure') return archive
-  const reading = readArchiveFiles(archive.value, new Set(paths), signal, singleRootValidator())
+  const reading = readArchiveFiles(archive.value, new Set(paths), signal, commitValidator())
   return Result.map(await archiveResult('GitHub archive reading failed', signal, reading), (contents) => {
     const headOf = (bytes: Uint8Array) => manifestHead.safeParse(parseJson(bytes)).data
     return new Map(Array.from(contents, ([path, bytes]) => [path, headOf(bytes)]))
