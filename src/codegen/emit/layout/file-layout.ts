@@ -67,3 +67,6 @@ function packageFolderName(packageId: PackageId): string {
 /** Below the folder of the package. The game finds the assets of a class by the folder's name. */
 export const assetFilePath = (typeName: string, assetName: string): string =>
   `Resources/Overlays/${overlaySurfaceNames(typeName).entry}/${assetName}.asset`
+
+/** Git changes line ends on Windows, which makes no other file. */
+export const generatedTextHash = (text: string): string => textHash(text.replaceAll('\r\n', '\n'))

@@ -13,7 +13,7 @@ import { activeToggle, interactable } from './conditions.ts'
 import { gauge } from './gauge.ts'
 import { countdown, image, label, templateLabel, value } from './shown-values.ts'
 
-function partsOf(record: UiComponentRecord): ComponentParts {
+export function partsOf(record: UiComponentRecord): ComponentParts {
   switch (record.kind) {
     case 'label':
       return label(record)
