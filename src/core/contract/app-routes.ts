@@ -41,9 +41,9 @@ export const WELCOME_ROUTE = APP_ROUTES.welcome
 /** Where a project opens. */
 export const ADVANCED_HOME_ROUTE = APP_ROUTES.packages
 
-/** A field on the page of a resource or transform, which gets the focus there. */
+/** A field on the page of a resource, transform or UI component, which gets the focus there. */
 export type FieldTarget = {
-  /** Names the program that the field belongs to; absent for the resource itself. */
+  /** Names the program or item that the field belongs to; absent for the thing itself. */
   readonly scope?: string
   readonly path: string
 }
@@ -79,8 +79,8 @@ export const AppRoutes = {
   transformUrl: (packageId: PackageId, transformId: ActionTransformId, field?: FieldTarget): string =>
     pathOf('packages', packageId, 'transforms', transformId) + queryOf({ ...field }),
 
-  uiComponentUrl: (packageId: PackageId, definitionId: UiComponentDefinitionId): string =>
-    pathOf('packages', packageId, 'ui-components', definitionId),
+  uiComponentUrl: (packageId: PackageId, definitionId: UiComponentDefinitionId, field?: FieldTarget): string =>
+    pathOf('packages', packageId, 'ui-components', definitionId) + queryOf({ ...field }),
 
   masterDataViewUrl: (packageId: PackageId, domainTypeId: DomainTypeId, target: RowTarget = {}): string =>
     pathOf('master-data', packageId, domainTypeId) + queryOf(target),

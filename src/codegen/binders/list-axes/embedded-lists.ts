@@ -6,7 +6,7 @@ import type { BinderIdentity } from '#codegen/binders/context/model-surface.ts'
 import type { FedMaster, TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
 import { membersRead, plainArgument } from '#codegen/binders/keys/loader-argument-text.ts'
 import { toPascalCase } from '#codegen/csharp-text/identifiers.ts'
-import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { validateEmbeddedListParentRef } from '#core/validation/ui-components/embedded-parent.ts'
 
 export type EmbeddedElement = NonNullable<Extract<ListSource, { readonly kind: 'master' }>['embeddedElement']>
 
@@ -44,17 +44,5 @@ function parentReferenceOf(
   if (others.length > 0) return 'multipleHostKeys'
   const [parentModelProperty = ''] = membersRead(parentArgument)
   const reference = type.properties.ordered.find(({ name }) => toPascalCase(name) === parentModelProperty)
-  const issue = reference ? issueOfReference(type, reference) : 'hostKeyNotRef'
-  return issue ?? { parentModelProperty, parentArgument }
-}
-
-/** The asset of an element must always say in which row it stands, and no other way may lead there. */
-function issueOfReference({ properties }: TypeToPlan, reference: DomainTypeProperty): Issue | undefined {
-  const { type, bindingHint, requirement } = reference
-  if (type.kind !== 'ref') return 'hostKeyNotRef'
-  const alike = properties.ordered.filter(
-    (one) => one.type.kind === 'ref' && type.targetTypeId !== undefined && one.type.targetTypeId === type.targetTypeId,
-  )
-  if (alike.length !== 1) return 'parentRefCount'
-  return bindingHint === 'assetDelivery' && requirement.kind === 'always' ? undefined : 'parentRefNotAssetDelivery'
+  return validateEmbeddedListParentRef(type.properties, reference) ?? { parentModelProperty, parentArgument }
 }

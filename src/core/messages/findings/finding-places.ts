@@ -60,6 +60,8 @@ function stepsInside(
       const output = names.t('findings:place.output', { number: outputIndex + 1 })
       return parameterName === undefined ? [output] : [output, names.requestField({ subject, inside }, parameterName)]
     }
+    case 'item':
+      return inside.itemName === '' ? [] : [inside.itemName]
     default:
       return assertNever(inside)
   }
@@ -96,7 +98,7 @@ export function placeUrl(
     case 'userDataResource':
       return linkTo(AppRoutes.userResourceUrl(packageId, subject.resourceId, field))
     case 'uiComponent':
-      return linkTo(AppRoutes.uiComponentUrl(packageId, subject.definitionId))
+      return linkTo(AppRoutes.uiComponentUrl(packageId, subject.definitionId, field))
     case 'actionTransform':
       return linkTo(AppRoutes.transformUrl(packageId, subject.actionTransformId, field))
     default:
@@ -123,9 +125,10 @@ export const elementSteps = (path: readonly CellStep[]): readonly string[] =>
     return 'index' in step && list && 'propertyId' in list ? [`${list.propertyId}:${step.index}`] : []
   })
 
-/** Where the place stands on the page of its resource or transform; nothing for all of it. */
+/** Where the place stands on the page of its resource, transform or component; nothing for all of it. */
 export function fieldTarget(inside: PlaceInside | undefined): FieldTarget | undefined {
   if (inside?.kind === 'output') return { scope: `output/${inside.outputIndex}`, path: inside.parameterName ?? '' }
+  if (inside?.kind === 'item') return { scope: inside.itemId, path: inside.slot ?? '' }
   if (inside?.kind !== 'field') return undefined
   const { parameterName: path, program } = inside
   if (program === undefined) return { path }

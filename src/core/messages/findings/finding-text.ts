@@ -6,6 +6,7 @@ import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-i
 import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
 import { wordUnknownValue } from '#core/messages/typed-values/unknown-values.ts'
+import { wordComponent } from '#core/messages/ui-components/item-words.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -29,6 +30,7 @@ const FAMILIES: {
   resourceTree: wordResourceTree,
   actionTransform: wordTransform,
   fixedValue: wordUnknownValue,
+  uiComponent: wordComponent,
   package: wordPackageIssue,
 }
 

@@ -25,6 +25,7 @@ import {
   RESERVED_ID,
   RESERVED_PROPERTY_NAME,
   type UiComponentDefinitionId,
+  type UiComponentItemId,
 } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -46,6 +47,7 @@ export type TypedValuePlace =
   | {
       readonly kind: 'component'
       readonly definitionId: UiComponentDefinitionId
+      readonly itemId: UiComponentItemId
       readonly itemName: string
       /** Whose row or property it is. */
       readonly typeId: DomainTypeId
@@ -227,7 +229,12 @@ function withMappedItems(
   const items = mapIfChanged(before, (item) => {
     const itemName = item.name || item.componentClassName
     const mapAt = (typeId: DomainTypeId, known: ValueType, value: UiLiteralValue) =>
-      map({ ...known, value, use: 'compared', place: { kind: 'component', definitionId, itemName, typeId } })
+      map({
+        ...known,
+        value,
+        use: 'compared',
+        place: { kind: 'component', definitionId, itemId: item.id, itemName, typeId },
+      })
     return mapItemSources(item, (source, comparedWith) => {
       if (source.kind === 'foreignRow') {
         const { sourceDomainTypeId: domainTypeId, rowId } = source

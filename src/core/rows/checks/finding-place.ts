@@ -4,7 +4,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId, UiComponentItemId } from '#core/values/names/identifiers.ts'
 import type { InstanceCellError, NamedProperty } from './cell-causes.ts'
 
 /** Where a finding can be mended: the thing that it is about, and the place inside it. */
@@ -15,7 +15,7 @@ export type FindingPlace = {
   readonly rowType?: PackageTypeKey
 }
 
-export type PlaceInside = PropertyPlace | CellPlace | FieldPlace | OutputPlace
+export type PlaceInside = PropertyPlace | CellPlace | FieldPlace | OutputPlace | ItemPlace
 
 /** A property of a type; below the first one, properties of the elements in its list. */
 export type PropertyPlace = { readonly kind: 'property'; readonly path: readonly NamedProperty[] }
@@ -45,6 +45,14 @@ export type OutputPlace = {
   readonly kind: 'output'
   readonly outputIndex: number
   readonly parameterName?: string | undefined
+}
+
+/** An item of a UI component, or what is chosen in it. */
+export type ItemPlace = {
+  readonly kind: 'item'
+  readonly itemId: UiComponentItemId
+  readonly itemName: string
+  readonly slot?: string | undefined
 }
 
 export const CellPlace = {

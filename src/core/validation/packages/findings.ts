@@ -11,6 +11,7 @@ import type { UserDataFinding } from '#core/validation/resources/user-data-findi
 import type { PropertyDefinitionError } from '#core/validation/types/type-definition-errors.ts'
 import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import type { UnboundHintProperty } from '#core/validation/types/unbound-hints.ts'
+import type { UiComponentFault } from '#core/validation/ui-components/component-fault.ts'
 import type { PackageIssue } from './package-issues.ts'
 
 /** What is wrong with a transform, or still missing. */
@@ -30,6 +31,7 @@ export type FindingSources = {
   readonly actionTransform: TransformFinding
   /** Values outside of rows, and names in conditions. */
   readonly fixedValue: UnknownValue
+  readonly uiComponent: UiComponentFault
   readonly package: PackageIssue
 }
 

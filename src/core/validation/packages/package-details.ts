@@ -14,6 +14,7 @@ import { valueFaults } from '#core/validation/typed-values/value-faults.ts'
 import { absentMemberFaults } from '#core/validation/types/absent-members.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
+import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import {
   cachedCompute,
   cachedComputeWeakChain,
@@ -56,6 +57,7 @@ const CHECKS: readonly PackageCheck[] = [
   transformFaults,
   valueFaults,
   hiddenRowFaults,
+  componentFaults,
 ]
 
 const NO_CHECKS: readonly PackageCheck[] = []

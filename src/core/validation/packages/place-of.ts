@@ -85,6 +85,11 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
         : undefined
     case 'fixedValue':
       return valuePlace(source)
+    case 'uiComponent': {
+      if (source.kind === 'target') return undefined
+      const { itemId, itemName, issue } = source
+      return { kind: 'item', itemId, itemName, slot: issue.slot }
+    }
     case 'resourceTree':
       return undefined
     default:
@@ -108,7 +113,7 @@ export function valuePlace(value: PlacedValue): PlaceInside {
     case 'decodedCall':
       return { kind: 'field', parameterName: place.parameterName }
     case 'component':
-      return { kind: 'field', parameterName: place.itemName }
+      return { kind: 'item', itemId: place.itemId, itemName: place.itemName }
     case 'masterDataCall': {
       const { propertyName } = place
       const program: ProgramScope =

@@ -96,6 +96,7 @@ function partOf({ family, source }: Finding): TypeEditorPart {
     case 'actionTransform':
     case 'masterData':
     case 'resourceTree':
+    case 'uiComponent':
     case 'userData':
       return invariantViolation(`Invariant violation: a type has no findings of the family ${family}`)
     default:

@@ -1,0 +1,13 @@
+import type { UiComponentItemId } from '#core/values/names/identifiers.ts'
+import type { UiItemIssue } from './item-issue.ts'
+import type { UiOwnerFailure } from './item-owner.ts'
+
+/** What is wrong with a component, or with one item of it. */
+export type UiComponentFault =
+  | { readonly kind: 'target'; readonly failure: Exclude<UiOwnerFailure['kind'], 'sourceNotOperable'> }
+  | {
+      readonly kind: 'item'
+      readonly itemId: UiComponentItemId
+      readonly itemName: string
+      readonly issue: UiItemIssue
+    }
