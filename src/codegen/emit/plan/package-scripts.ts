@@ -15,6 +15,7 @@ import { binderWarnings, fatalBinderRefusal, parentScopeRefusal } from './binder
 import { subjectOfType } from './owner-subjects.ts'
 import type { PackageScripts, PackageWarning, PlannedBinder } from './package-plans.ts'
 import { type Refusal, typeRefusals } from './type-refusals.ts'
+import { writerConflicts } from './writer-conflicts.ts'
 
 /** What became of a package. One that is refused generates nothing, and tells all that is wrong with it. */
 export type PackagePlan = { readonly warnings: readonly PackageWarning[] } & (
@@ -39,6 +40,7 @@ function planScripts(binders: SettledBinders, packageId: PackageId): PackagePlan
   ]
   const refusals: readonly Refusal[] = [
     ...typeRefusals(planning, packageId),
+    ...writerConflicts(planning, packageId),
     ...drafts.flatMap((draft) => draftRefusals(binders, packageId, draft)),
     ...(models.kind === 'failure'
       ? [

@@ -43,6 +43,7 @@ export type RefusalFacts = {
     readonly resourceKey: string
     readonly packageId: string
   }
+  readonly 'codegen.propertyWrittenTwice': { readonly propertyName: string }
   // Rows and their assets
   readonly 'codegen.rowCompositionConflict': OfType
   readonly 'codegen.rowCompositionUnresolved': OfType

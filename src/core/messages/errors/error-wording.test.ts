@@ -71,6 +71,7 @@ const GENERATION: RefusalFacts = {
     resourceKey: 'masterData:md_Quests',
     packageId: 'quests',
   },
+  'codegen.propertyWrittenTwice': { propertyName: 'reward' },
   'codegen.rowCompositionConflict': { typeName: 'Quest' },
   'codegen.rowCompositionUnresolved': { typeName: 'Quest' },
   'codegen.assetDeliveryInlineUnsupported': {

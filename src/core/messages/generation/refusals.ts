@@ -55,6 +55,8 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     }),
   ],
 
+  'codegen.propertyWrittenTwice': ['keepOne', carried({ property: 'propertyName' })],
+
   'codegen.rowCompositionConflict': ['keepOneVersion', carried({ domainTypeName: 'typeName' })],
   'codegen.rowCompositionUnresolved': ['checkDependencies', carried({ domainTypeName: 'typeName' })],
   'codegen.assetDeliveryInlineUnsupported': (error, names) => {

@@ -18,6 +18,7 @@ export type ValidationCode =
   | 'codegen.invalidNamespacePrefix'
   | 'codegen.listNotRestorable'
   | 'codegen.parentScopeUnavailable'
+  | 'codegen.propertyWrittenTwice'
   | 'codegen.reservedName'
   | 'codegen.rowCompositionConflict'
   | 'codegen.rowCompositionUnresolved'
