@@ -111,6 +111,26 @@ test.each<[string, readonly ShortOutput[], object]>([
   expect(sentBy(...outputs)).toEqual(expected)
 })
 
+test('what is the same in each request tells the action, but nothing that is filled in later', () => {
+  const { action, request } = gives('kind', 'static 5')
+  const fixed = {
+    expiresAt: 'static "2030-01-01T00:00:00Z"',
+    createNewItemSet: 'static true',
+    itemSetName: 'static {a}',
+  }
+  const outputs = [{ action, request: { ...request, ...fixed } }]
+  const groups = { acquireActions: { transform: 'give', arguments: OFFERS } }
+  const { units } = analyzePackage(boundWith({ give: { parameters, outputs } }, { groups }), catalog)
+  const [unit] = units.flatMap((one) => (one.verdict === 'restorable' ? one.discriminator.branches : []))
+  expect(Object.fromEntries(unit?.fingerprint.map(({ path, value }) => [path.join('.'), value]) ?? [])).toEqual({
+    namespaceName: 'items',
+    inventoryName: 'bag',
+    acquireCount: '5',
+    expiresAt: '1893456000000',
+    createNewItemSet: 'true',
+  })
+})
+
 /** An offer whose action holds those of the transform `inner`. */
 const unitsInside = (...outputs: readonly ShortOutput[]) => {
   const inner = { target: transformTargetOf('inner', 'core'), arguments: argumentsOf({ count: 'Offer.count' }) }
