@@ -1,0 +1,260 @@
+import { join } from 'node:path'
+import { GeneratedFileLayout, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
+import { folderMetaText, metaText, withGuid } from '#codegen/emit/layout/meta-text.ts'
+import { folderGuid, isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
+import type { GeneratedFileEntry, UnityRefusal } from '#core/contract/unity-channels.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { fileNameKey } from '#core/values/names/file-name.ts'
+import { Result } from '#core/values/result.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
+import { isIgnoredName } from '#host/files/ignored-names.ts'
+import { type GeneratedFolder, hashOfFile, META_ENDING, readGeneratedFolder, readMeta } from './generated-folder.ts'
+
+/** A file or what stands beside it, as it will be. */
+export type PlannedFile = {
+  readonly path: string
+  /** Other places where it lies now. */
+  readonly earlier: readonly string[]
+  /** Absent where the present one stays, with all that people have set in it. */
+  readonly meta?: string
+  /** Absent where the file holds it already. */
+  readonly text?: PlannedText
+}
+
+/** `keptIn` is a file that goes and holds the same text. */
+export type PlannedText = { readonly hash: string; readonly keptIn?: string }
+
+export type RemovedFile = { readonly path: string; readonly guid: string }
+
+export type GeneratedFilesPlan = {
+  readonly root: string
+  readonly fileCount: number
+  /** Earlier places of files that are written elsewhere. Two files with one GUID, and Unity gives one of them another. */
+  readonly left: readonly string[]
+  /** Each before those inside it. */
+  readonly newFolders: readonly { readonly path: string; readonly meta?: string }[]
+  readonly changed: readonly PlannedFile[]
+  /** Generated earlier and not any more. */
+  readonly removed: readonly RemovedFile[]
+  /** What stands beside generated files that are gone already. */
+  readonly looseMetas: readonly string[]
+  /** Those that the removed files leave empty, each behind those inside it. */
+  readonly emptied: readonly string[]
+}
+
+/**
+ * What writing generated files into a folder would do. Changes nothing; refuses as soon as a file of other people would
+ * have to go. `root` has no link in it.
+ */
+export function* planManagedFiles(
+  root: string,
+  files: readonly GeneratedFileEntry[],
+): Generator<undefined, Result<GeneratedFilesPlan, UnityRefusal>, void> {
+  const unusable = files.find(({ fileName }) => !GeneratedFileLayout.holds(fileName))
+  if (unusable) return Result.failure({ kind: 'nameUnusable', file: unusable.fileName })
+  requireDistinct(files)
+  const folder = yield* readGeneratedFolder(root)
+  const placed = placeFiles(folder, files)
+  const left = new Set(placed.flatMap((one) => earlierPlaces(folder, one)))
+  const inTheWay = new Set([...left].filter((path) => (folder.entries.get(path) ?? 'file') !== 'file'))
+  const changed: PlannedFile[] = []
+  for (const one of placed) {
+    yield
+    const obstacle = obstacleAt(folder, one, left)
+    if (obstacle === undefined) changed.push(...changesOf(folder, one, left))
+    else inTheWay.add(obstacle)
+  }
+  if (inTheWay.size > 0) {
+    const obstacles = [...inTheWay].sort(compareIdentifierOrdinal)
+    return Result.failure({ kind: 'filesInTheWay', folder: UNITY_GENERATED_DIRECTORY, files: obstacles })
+  }
+  const targets = new Set(placed.map(({ path }) => path))
+  const needed = foldersAbove(targets)
+  const outdated = Array.from(folder.guids, ([path, guid]) => ({ path, guid })).filter(
+    ({ path, guid }) => isGeneratedGuid(guid) && !targets.has(path) && !left.has(path) && !needed.has(path),
+  )
+  const removed = outdated.filter(({ path }) => folder.entries.get(path) === 'file')
+  const looseMetas = outdated.filter(({ path }) => !folder.entries.has(path)).map(({ path }) => path)
+  const plan: GeneratedFilesPlan = {
+    root,
+    fileCount: files.length,
+    left: [...left],
+    newFolders: newFolders(folder, needed),
+    changed,
+    removed,
+    looseMetas,
+    emptied: emptiedFolders(folder, needed, new Set([...left, ...looseMetas, ...removed.map(({ path }) => path)])),
+  }
+  const writeProtected = protectedFiles(folder, plan)
+  return writeProtected.length > 0
+    ? Result.failure({ kind: 'writeProtected', files: writeProtected })
+    : Result.success(plan)
+}
+
+/** The files come from a window. */
+function requireDistinct(files: readonly GeneratedFileEntry[]): void {
+  const names = new Set(files.map(({ fileName }) => fileNameKey(fileName)))
+  const guids = new Set(files.map(({ guid }) => guid))
+  if (names.size !== files.length || guids.size !== files.length || !files.every(({ guid }) => isGeneratedGuid(guid))) {
+    throw new Error('Each generated file has a name and a GUID of its own')
+  }
+}
+
+type Placed = { readonly path: string; readonly file: GeneratedFileEntry }
+
+/** Teams move scripts to other folders. The game looks for assets where the layout has them. */
+function placeFiles(folder: GeneratedFolder, files: readonly GeneratedFileEntry[]): readonly Placed[] {
+  const taken = new Set(files.map(({ fileName }) => fileNameKey(fileName)))
+  const spell = folderSpelling(folder)
+  return files.map((file) => {
+    const path = spell(folderOf(file.fileName)) + nameIn(file.fileName)
+    const earlier = folder.pathsOfGuid.get(file.guid) ?? []
+    const [first] = earlier
+    if (!file.fileName.endsWith('.cs') || first === undefined || earlier.includes(path)) return { path, file }
+    const moved = folderOf(first) + nameIn(file.fileName)
+    const spelled = folder.spelledAs(moved)
+    const isFree = spelled === undefined || isGeneratedGuid(folder.guids.get(spelled) ?? '')
+    if (taken.has(fileNameKey(moved)) || !isFree || folder.entries.get(folderOf(first)) !== 'folder') {
+      return { path, file }
+    }
+    taken.add(fileNameKey(moved))
+    return { path: moved, file }
+  })
+}
+
+/** A folder keeps its present spelling, which is the same one on most systems. */
+function folderSpelling({ entries, spelledAs }: GeneratedFolder): (path: string) => string {
+  const spellings = new Map<string, string>()
+  return function spell(path: string): string {
+    const known = spellings.get(path)
+    if (known !== undefined) return known
+    const parent = folderOf(path)
+    const full = parent === '' ? path : spell(parent) + nameIn(path)
+    const spelled = entries.has(full) ? full : (spelledAs(full) ?? full)
+    spellings.set(path, spelled)
+    return spelled
+  }
+}
+
+export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+
+/** With the "/" before it. */
+const nameIn = (path: string): string => path.slice(path.lastIndexOf('/'))
+
+/** Where the file lies now, unless it is there already. */
+function earlierPlaces({ pathsOfGuid, guids, spelledAs }: GeneratedFolder, { path, file }: Placed): readonly string[] {
+  const earlier = (pathsOfGuid.get(file.guid) ?? []).filter((one) => one !== path)
+  const spelled = spelledAs(path) ?? path
+  // The same file where letter case counts for nothing.
+  const isRespelled = spelled !== path && isGeneratedGuid(guids.get(spelled) ?? '') && !earlier.includes(spelled)
+  return isRespelled ? [...earlier, spelled] : earlier
+}
+
+/** What is not generated and stands where the file belongs. */
+function obstacleAt(
+  { root, entries, guids, spelledAs }: GeneratedFolder,
+  { path, file }: Placed,
+  left: ReadonlySet<string>,
+): string | undefined {
+  for (let folder = folderOf(path); folder !== ''; folder = folderOf(folder)) {
+    if ((entries.get(folder) ?? 'folder') !== 'folder') return folder
+  }
+  for (const one of [path, path + META_ENDING]) {
+    const spelled = spelledAs(one) ?? one
+    if ((entries.get(spelled) ?? 'file') !== 'file') return spelled
+    if (spelled !== one && !left.has(withoutMeta(spelled))) return spelled
+  }
+  if (isGeneratedGuid(guids.get(path) ?? '')) return undefined
+  if (entries.has(path)) return hashOfFile(join(root, path)) === file.hash ? undefined : path
+  return entries.has(path + META_ENDING) ? path + META_ENDING : undefined
+}
+
+function changesOf(folder: GeneratedFolder, placed: Placed, left: ReadonlySet<string>): readonly PlannedFile[] {
+  const { root, entries, guids, conflicted } = folder
+  const { path, file } = placed
+  const stays = !left.has(path)
+  const hasMeta = stays && guids.get(path) === file.guid && !conflicted.has(path)
+  const meta = hasMeta ? undefined : metaOf(folder, placed)
+  const hasText = (one: string) => entries.has(one) && hashOfFile(join(root, one)) === file.hash
+  const earlier = earlierPlaces(folder, placed)
+  const planned = { path, earlier, ...(meta !== undefined && { meta }) }
+  if (stays && hasText(path)) return meta === undefined ? [] : [planned]
+  const keptIn = earlier.find(hasText)
+  return [{ ...planned, text: { hash: file.hash, ...(keptIn && { keptIn }) } }]
+}
+
+/** Keeps what people have set beside the file, wherever it lay. */
+function metaOf(folder: GeneratedFolder, placed: Placed): string {
+  const { path, file } = placed
+  const presentGuid = folder.guids.get(path)
+  const isOwn = presentGuid !== undefined && !isGeneratedGuid(presentGuid)
+  const source = folder.pathsOfGuid.get(file.guid)?.[0] ?? (isOwn ? path : undefined)
+  const present = source && !folder.conflicted.has(source) && readMeta(folder.root, source)
+  return present ? withGuid(present, file.guid) : metaText(path, file.guid)
+}
+
+function foldersAbove(paths: Iterable<string>): ReadonlySet<string> {
+  const folders = new Set<string>()
+  for (const path of paths) {
+    for (let folder = folderOf(path); folder !== '' && !folders.has(folder); folder = folderOf(folder))
+      folders.add(folder)
+  }
+  return folders
+}
+
+function newFolders(
+  { entries, guids, pathsOfGuid }: GeneratedFolder,
+  needed: ReadonlySet<string>,
+): GeneratedFilesPlan['newFolders'] {
+  return [...needed].sort(compareIdentifierOrdinal).flatMap((path) => {
+    const isThere = entries.has(path)
+    if (!path.startsWith(UNITY_GENERATED_DIRECTORY) || guids.has(path)) return isThere ? [] : [{ path }]
+    const guid = folderGuid(path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
+    // A folder that people have moved has taken its GUID along. Unity makes a new one.
+    return pathsOfGuid.has(guid) ? (isThere ? [] : [{ path }]) : [{ path, meta: folderMetaText(guid) }]
+  })
+}
+
+function emptiedFolders(
+  { entries, guids }: GeneratedFolder,
+  needed: ReadonlySet<string>,
+  gone: ReadonlySet<string>,
+): readonly string[] {
+  const emptied = new Set<string>()
+  const inUse = new Set(needed)
+  const losing = new Set(Array.from(gone, folderOf))
+  // What stands in a folder comes before the folder itself.
+  for (const [path, kind] of [...entries].reverse()) {
+    const described = withoutMeta(path)
+    if (gone.has(described) || (described !== path && entries.has(described))) continue
+    const guid = guids.get(path)
+    const isOurs = guid === undefined ? losing.has(path) : isGeneratedGuid(guid)
+    if (kind === 'folder' && isOurs && !inUse.has(path) && path.startsWith(UNITY_GENERATED_DIRECTORY)) {
+      emptied.add(path)
+      losing.add(folderOf(path))
+    } else if (!isIgnoredName(nameIn(path).slice(1))) {
+      inUse.add(folderOf(path))
+    }
+  }
+  return [...emptied]
+}
+
+const withoutMeta = (path: string): string => (path.endsWith(META_ENDING) ? path.slice(0, -META_ENDING.length) : path)
+
+/** A rename replaces them without a word, and version control that locks files throws the new text away. */
+function protectedFiles({ root, entries }: GeneratedFolder, plan: GeneratedFilesPlan): readonly string[] {
+  const touched = [
+    ...[...plan.left, ...plan.looseMetas, ...plan.removed.map(({ path }) => path)].flatMap((path) => [
+      path,
+      path + META_ENDING,
+    ]),
+    ...plan.changed.flatMap(({ path, meta, text }) => [
+      ...(text === undefined ? [] : [path]),
+      ...(meta === undefined ? [] : [path + META_ENDING]),
+    ]),
+  ]
+  return touched.filter((path) => {
+    const status = entries.has(path) ? statusOf(join(root, path)) : undefined
+    return status !== undefined && (status.mode & 0o222) === 0
+  })
+}
