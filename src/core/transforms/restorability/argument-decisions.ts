@@ -28,13 +28,13 @@ export type ArgumentDecision = RestorabilityVerdict & {
 }
 
 export type SentAmong = {
-  /** Whose actions stand in the same field for the same row. */
+  /** Whose actions stand in the same field. */
   readonly others: readonly PreparedCall[]
   /**
    * Whether the game knows the row without its actions. Else each action is read as one, and a row that sends none is not
-   * there.
+   * there: "byActions" where all calls send the row, "byOneCall" where one of them does.
    */
-  readonly rowsStand: 'alone' | 'byActions'
+  readonly rowsStand: 'alone' | 'byActions' | 'byOneCall'
   /** Whether the call is left out in silence for a row that lacks one of its arguments. Else the row is refused. */
   readonly isOptional: boolean
 }
@@ -187,9 +187,9 @@ function misreadRow(
   call: PreparedCall,
   { property }: WantedValue,
   telling: Telling,
-  { others }: SentAmong,
+  { others, rowsStand }: SentAmong,
 ): 'notAlwaysSent' | 'sentTwice' | undefined {
-  const carrying = [call, ...others].flatMap((one) =>
+  const carrying = [call, ...(rowsStand === 'byActions' ? others : [])].flatMap((one) =>
     one.outputs.filter((output) => hasValues(output, one)).map((output) => ({ call: one, output })),
   )
   const rows = sampleRows(comparedValues(carrying, property ? [property] : []))

@@ -43,7 +43,7 @@ export function analyzeTransformEntries(
   return Result.map(prepared, (calls) =>
     calls.flatMap((call) => {
       const others = calls.filter((other) => other !== call)
-      return decideTransformArguments(call, { others, rowsStand: 'byActions', isOptional: false }).map(
+      return decideTransformArguments(call, { others, rowsStand: 'byOneCall', isOptional: false }).map(
         ({ propertyId, parameterName, ...verdict }): DecodedUnit => ({
           ...verdict,
           sourcePropertyId: propertyId,
