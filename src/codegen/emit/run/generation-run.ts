@@ -22,7 +22,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { emissionsOf } from './artifacts.ts'
 import type { GenerationOutcome, PackageOutput } from './generation-outcome.ts'
 import { namespaceRefusal } from './namespace-prefix.ts'
-import { packageFiles } from './package-files.ts'
+import { packageFiles, RenderedTexts } from './package-files.ts'
 import { generationRefusal } from './refusals.ts'
 import { distinctFiles } from './same-files.ts'
 import { sharedFiles } from './shared-files.ts'
@@ -33,6 +33,8 @@ export type GenerationInput = {
   readonly syntax: CSharpSyntaxReader
   /** Only for projects with code templates. */
   readonly templateParser: TemplateParser | undefined
+  /** Of earlier runs over the same project. */
+  readonly texts?: RenderedTexts
 }
 
 /** Fetches what the project needs beside the reader of C#. */
@@ -81,7 +83,13 @@ const refusedPackages = (
   warnings,
 })
 
-function* steps({ project, catalog, syntax, templateParser }: GenerationInput): GenerationRun {
+function* steps({
+  project,
+  catalog,
+  syntax,
+  templateParser,
+  texts = new RenderedTexts(),
+}: GenerationInput): GenerationRun {
   const namespacePrefix = normalizeNamespacePrefix(project.namespacePrefix)
   const wrongNamespace = namespaceRefusal(namespacePrefix, syntax)
   if (wrongNamespace !== undefined) return refused(wrongNamespace)
@@ -92,7 +100,9 @@ function* steps({ project, catalog, syntax, templateParser }: GenerationInput): 
     draftPackageBinders(planning, id)
     yield { done: index + 1, total }
   }
+  const planned = { done: packages.length, total }
   const binders = planParentWrites(planning)
+  yield planned
   const warnings: PackageWarningGroup[] = []
   const failures: PackageGenerationFailure[] = []
   const scripts: PackageScripts[] = []
@@ -100,6 +110,7 @@ function* steps({ project, catalog, syntax, templateParser }: GenerationInput): 
   for (const pkg of packages) {
     const { id, name } = pkg
     const plan = planPackageScripts(binders, id)
+    yield planned
     if (plan.warnings.length > 0) warnings.push({ packageId: id, packageName: name, warnings: plan.warnings })
     if (plan.kind === 'refused') failures.push(...plan.failures)
     else scripts.push(plan.scripts)
@@ -119,7 +130,7 @@ function* steps({ project, catalog, syntax, templateParser }: GenerationInput): 
   for (const [index, one] of scripts.entries()) {
     const files: GeneratedFile[] = []
     const progress = { done: packages.length + index, total }
-    for (const file of packageFiles(one, project)) {
+    for (const file of packageFiles(one, project, texts)) {
       files.push(file)
       if (files.length % FILES_A_STEP === 0) yield progress
     }

@@ -9,17 +9,25 @@ import { renderFile, type TemplateRenderTask } from '#codegen/templates/render-t
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 
-/** In the order of the types; each file gives a step. `project` has the rows. */
-export function* packageFiles(scripts: PackageScripts, project: Project): Generator<GeneratedFile, void, undefined> {
-  for (const task of tasksOf(scripts, project)) yield cachedCompute(filesOfTasks, task, renderFile)
+/** What was written before. The texts of a large project take tens of megabytes: whoever drops this frees them. */
+export class RenderedTexts {
+  readonly files = new WeakMap<TemplateRenderTask, GeneratedFile>()
+  readonly lastTasks = new WeakMap<PlannedBinder['files'], FilesWithRows>()
 }
 
-const filesOfTasks = new WeakMap<TemplateRenderTask, GeneratedFile>()
+/** In the order of the types; each file gives a step. `project` has the rows. */
+export function* packageFiles(
+  scripts: PackageScripts,
+  project: Project,
+  texts: RenderedTexts,
+): Generator<GeneratedFile, void, undefined> {
+  for (const task of tasksOf(scripts, project, texts)) yield cachedCompute(texts.files, task, renderFile)
+}
 
-function tasksOf(scripts: PackageScripts, project: Project): readonly TemplateRenderTask[] {
+function tasksOf(scripts: PackageScripts, project: Project, texts: RenderedTexts): readonly TemplateRenderTask[] {
   const tasks = [
     ...scripts.models,
-    ...scripts.binders.flatMap((binder) => binderTasks(binder, project)),
+    ...scripts.binders.flatMap((binder) => binderTasks(binder, project, texts)),
     ...scripts.handlers,
     ...scripts.components.tasks.map(({ task }) => task),
     ...cachedCompute(assetClassesOf, scripts, assetClassTasks),
@@ -30,17 +38,19 @@ function tasksOf(scripts: PackageScripts, project: Project): readonly TemplateRe
 
 type FilesWithRows = { readonly rows: readonly SectionRows[]; readonly tasks: readonly TemplateRenderTask[] }
 
-const lastTasksOfBinder = new WeakMap<PlannedBinder['files'], FilesWithRows>()
-
 /** The same tasks as long as the game has to find the same rows. */
-function binderTasks({ entry, files }: PlannedBinder, project: Project): readonly TemplateRenderTask[] {
+function binderTasks(
+  { entry, files }: PlannedBinder,
+  project: Project,
+  { lastTasks }: RenderedTexts,
+): readonly TemplateRenderTask[] {
   const rows = files.collection === undefined ? [] : runtimeRows(project, entry)
-  const last = lastTasksOfBinder.get(files)
+  const last = lastTasks.get(files)
   if (last?.rows.every((section, index) => section === rows[index])) return last.tasks
   const tasks = binderRenderTasks(entry, files, rows).map(
     (task) => last?.tasks.find((known) => known.template === task.template && known.record === task.record) ?? task,
   )
-  lastTasksOfBinder.set(files, { rows, tasks })
+  lastTasks.set(files, { rows, tasks })
   return tasks
 }
 

@@ -19,7 +19,7 @@ type StartOptions = {
 
 export type ProjectGeneration = {
   readonly running: StoreApi<{ readonly value: Running | undefined }>
-  /** The last finished run of a tab, which may be one of an earlier revision. */
+  /** The last finished run of a tab, which may be one of an earlier revision. Only the shown tab keeps files. */
   readonly last: (tabId: string | null) => StoreApi<{ readonly value: FinishedRun | undefined }>
   /** The run of the shown project, begun or finished earlier or begun now. Gives nothing when an edit or `stop` ends it. */
   readonly start: (options?: StartOptions) => Promise<FinishedRun | undefined>
@@ -34,16 +34,25 @@ type CurrentRun = {
 }
 
 /** `begin` starts the generator; it may have to be fetched first. */
-export function projectGeneration(begin: (project: Project) => Promise<GenerationRun>): ProjectGeneration {
+export function projectGeneration(
+  begin: (project: Project, tabId: string | null) => Promise<GenerationRun>,
+): ProjectGeneration {
   const running: ProjectGeneration['running'] = createStore(() => ({ value: undefined }))
   const last = (tabId: string | null) => pageStateOf<FinishedRun | undefined>(tabId, 'generation.last', undefined)
   let current: CurrentRun | undefined
+
+  // The texts of all open projects would fill the memory.
+  useWorkspaceStore.subscribe(({ activeTabId }, { activeTabId: left }) => {
+    if (left === activeTabId || left === null) return
+    const state = last(left)
+    if (state.getState().value?.outcome.kind === 'success') state.setState({ value: undefined })
+  })
 
   async function finish(run: CurrentRun): Promise<FinishedRun | undefined> {
     const { project, tabId } = run
     const isWanted = () => current === run && activeTab()?._project === project
     try {
-      const steps = await begin(project)
+      const steps = await begin(project, tabId)
       for (;;) {
         const step = await nextStep(steps, isWanted, run.isUrgent)
         if (step === undefined || !isWanted()) return undefined

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from 'react'
+import type { RenderedTexts } from '#codegen/emit/run/package-files.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { type ProjectGeneration, projectGeneration } from '#ui/shell/generation/project-generation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
@@ -16,11 +17,18 @@ export function CSharpGenerationProvider({ generation, children }: ProviderProps
 }
 
 /** The generator itself is fetched with its first run. */
-const generationWith = ({ syntax }: CSharpGeneration): ProjectGeneration =>
-  projectGeneration(async (project) => {
-    const { generationRun, prepareGeneration } = await import('#codegen/emit/run/generation-run.ts')
-    return generationRun(await prepareGeneration({ project, catalog: useCatalogStore.getState().catalog, syntax }))
+function generationWith({ syntax }: CSharpGeneration): ProjectGeneration {
+  let shown: { readonly tabId: string | null; readonly texts: RenderedTexts } | undefined
+  return projectGeneration(async (project, tabId) => {
+    const [{ generationRun, prepareGeneration }, { RenderedTexts }] = await Promise.all([
+      import('#codegen/emit/run/generation-run.ts'),
+      import('#codegen/emit/run/package-files.ts'),
+    ])
+    if (shown?.tabId !== tabId) shown = { tabId, texts: new RenderedTexts() }
+    const { catalog } = useCatalogStore.getState()
+    return generationRun(await prepareGeneration({ project, catalog, syntax, texts: shown.texts }))
   })
+}
 
 export const useCSharpGeneration = (): Generator =>
   useContext(CSharpGenerationContext) ??
