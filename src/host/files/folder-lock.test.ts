@@ -104,6 +104,26 @@ test('the lock of a killed program stays, and is said to be left behind at once'
   expect(await refusalOf(folder)).toBeUndefined()
 })
 
+test('whoever generates code goes on where a killed run has left its lock, and waits for all others', async () => {
+  const killed = await lockInOtherProcess(folder, 'codeGeneration')
+  killed.kill('SIGKILL')
+  await once(killed, 'exit')
+  const holder = { mark: 'm', purpose: 'codeGeneration', process: process.ppid, computer: hostname() }
+  const others = [
+    JSON.stringify({ ...holder, startedAt: new Date() }),
+    JSON.stringify({ ...holder, purpose: 'save', process: 2 ** 30, startedAt: new Date() }),
+    '',
+  ].map((content, index) => {
+    const held = join(folder, String(index))
+    mkdirSync(held)
+    writeFileSync(lockFileOf(held), content)
+    return held
+  })
+  const locks = await Promise.all([folder, ...others].map((held) => FolderLock.acquire(held, 'codeGeneration')))
+  expect(locks.map(({ kind }) => kind)).toEqual(['success', 'failure', 'failure', 'success'])
+  for (const lock of locks) if (lock.kind === 'success') await lock.value.hold(async () => {})
+})
+
 test('a program that a signal ends in order takes its lock along', async () => {
   const holder = await lockInOtherProcess(folder)
   holder.kill('SIGTERM')
