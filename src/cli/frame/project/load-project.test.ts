@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -75,18 +75,38 @@ test('a save deletes nothing that its command never showed', async () => {
   })
 })
 
+function rewrite(path: string, text: string, other: string): void {
+  const file = join(projectDir, path)
+  writeFileSync(file, readFileSync(file, 'utf8').replace(text, other))
+}
+
 const ROLE_ROWS = 'packages/roles/instances/authored/p-roles/dt_Role'
 
 test.each<[string, () => void, RegExp]>([
   [
-    'a folder without a package',
-    () => mkdirSync(join(projectDir, 'packages/empty')),
-    /has no package\.json file\n.*packages\/empty has no package\.json\. Restore the file, or delete the folder/,
+    'a folder without its manifest',
+    () => rmSync(join(projectDir, 'packages/season/package.json')),
+    /has no package\.json file\n.*packages\/season has no package\.json\. Restore the file, or delete the folder/,
   ],
   [
     'a row under another name',
     () => renameSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'copy.json')),
     /doesn't match the instance it holds.*\n.*\/copy\.json should be called row_master\.json\./,
+  ],
+  [
+    'a change of a row that names another one',
+    () => rewrite('packages/season/instances/overlay/p-guilds/dt_GuildKind/clan.json', '"clan"', '"klan"'),
+    /clan\.json should be called klan\.json\. .*, or correct the ID in it\./,
+  ],
+  [
+    'a row beside its copy',
+    () => cpSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'row_master (1).json')),
+    /row_master\.json is there too\. Keep the right one, and delete the other\./,
+  ],
+  [
+    'a package whose ID was changed in its manifest alone',
+    () => rewrite('packages/roles/package.json', '"id": "roles"', '"id": "ranks"'),
+    /^Could not load the project .*:\n.*\n.*\/package\.json as "roles"\. Change its ID to "roles"\.$/,
   ],
   [
     'a newer format',

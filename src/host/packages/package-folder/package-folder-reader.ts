@@ -49,6 +49,13 @@ export const ENTRY_NAMES: ReadonlySet<string> = new Set([MANIFEST_FILE_NAME, ...
 /** Stands for a type folder where the folder above it is judged alone. */
 const ANY_TYPE_FOLDER = 'dt_probe'
 
+type MisnamedFile = {
+  readonly path: string
+  readonly expected: string
+  /** Another file has the expected name. */
+  readonly isTaken: boolean
+}
+
 type Reading<T> = Generator<undefined, T>
 
 /** Reads the files of one package folder, pausing after each. What breaks a rule is left out and reported. */
@@ -98,7 +105,8 @@ export class PackageFolderReader {
     refusalOf: (content: Content) => string | undefined = () => undefined,
   ): Reading<readonly Content[]> {
     const records: Content[] = []
-    for (const { name, path } of this.#flatFiles(part, '.json')) {
+    const files = this.#flatFiles(part, '.json')
+    for (const { name, path } of files) {
       const content = this.#readFile(part, path, schema)
       if (content !== undefined) {
         const expected = `${content.id}.json`
@@ -109,8 +117,11 @@ export class PackageFolderReader {
         if (invalid !== undefined) {
           const text = { key: 'manifestInvalid', params: { path, cause: invalid } } as const
           this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], invalid, text))
-        } else if (misnamed !== undefined) this.#refuseName(part, path, misnamed, expected)
-        else records.push(this.#from(path, content))
+        } else if (misnamed === undefined) records.push(this.#from(path, content))
+        else {
+          const isTaken = files.some((file) => isSameFileName(file.name, expected))
+          this.#refuseName(part, { path, expected, isTaken }, misnamed)
+        }
       }
       yield
     }
@@ -164,7 +175,8 @@ export class PackageFolderReader {
           if (isSameRowFileName(name, expected)) rows.push(this.#from(path, { type, ...row }))
           else {
             const message = `File name "${name}" doesn't match the instance it holds (expected: "${expected}")`
-            this.#refuseName('instances', path, message, expected)
+            const isTaken = files.some((file) => isSameRowFileName(file.name, expected))
+            this.#refuseName('instances', { path, expected, isTaken }, message)
           }
         }
         yield
@@ -310,8 +322,8 @@ export class PackageFolderReader {
   }
 
   /** Merge tools leave such files behind. */
-  #refuseName(part: PackagePart, path: string, message: string, expected: string): void {
-    const text = { key: 'otherFileName', params: { path, expected } } as const
+  #refuseName(part: PackagePart, { path, expected, isTaken }: MisnamedFile, message: string): void {
+    const text = { key: isTaken ? 'fileNameTaken' : 'otherFileName', params: { path, expected } } as const
     this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], message, text))
   }
 

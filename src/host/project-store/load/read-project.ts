@@ -16,6 +16,7 @@ import { PROJECT_HEADER_FILE, projectHeaderFile, readProjectHeader } from '#host
 import { type ExternalFolders, readLocalDependencies } from './local-dependencies.ts'
 import { type ProjectLockContent, readProjectLock } from './project-lock-file.ts'
 import { loadRemoteDependencies, type RemoteAcquisition } from './remote-dependencies.ts'
+import { renamedManifests } from './renamed-manifests.ts'
 
 export type LoadProblems = {
   readonly errors: readonly ProjectLoadDiagnostic[]
@@ -123,8 +124,15 @@ async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<Ow
     const names = strays.map((path) => relative(packagesDir, path).split(sep).join('/'))
     warnings.push(ProjectLoadDiagnostics.strayEntries(packagesDir, strays, names))
   }
-  // A dependency may be the package whose manifest could not be read, and nobody should remove it for that.
-  return { stored, packages, errors, warnings, missing: folder.errors.length > 0 ? [] : missing }
+  const renamed = renamedManifests(missing, stored.values())
+  return {
+    stored,
+    packages,
+    errors: [...errors, ...renamed.values()],
+    warnings: warnings.filter(({ paths: [path] }) => !renamed.has(path)),
+    // A dependency may be the package whose manifest could not be read, and nobody should remove it for that.
+    missing: folder.errors.length + renamed.size > 0 ? [] : missing,
+  }
 }
 
 const isAbsence = ({ kind }: ProjectLoadDiagnostic): boolean => kind === 'dependency_not_found'

@@ -19,6 +19,8 @@ const DAMAGES: { readonly [Key in TextKey]?: TextBelow<typeof DAMAGE> } = {
   'validation:adapters.project.load.openConflict': 'openConflict',
   'validation:adapters.project.load.duplicateName': 'duplicateName',
   'validation:adapters.project.load.otherFileName': 'otherFileName',
+  'validation:adapters.project.load.fileNameTaken': 'fileNameTaken',
+  'validation:adapters.project.load.packageNeededAs': 'packageNeededAs',
   'validation:adapters.project.load.fileInvalid': 'otherForm',
   'validation:adapters.project.load.field.missing': 'field.missing',
   'validation:adapters.project.load.field.otherForm': 'field.otherForm',
