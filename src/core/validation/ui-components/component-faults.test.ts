@@ -130,23 +130,23 @@ test.each<[string, object, readonly object[]]>([
   [
     'a placeholder without a value',
     ofTemplate('For {cost}'),
-    warning('sources/cost', { kind: 'defect', defect: { reason: 'missingSource' } }),
+    warning('sources.cost', { kind: 'defect', defect: { reason: 'missingSource' } }),
   ],
   ['a row of another type', when(truthy(rowOf('Level', 'open'))), []],
   [
     'a row of a type that is gone',
     when(truthy(rowOf('Gone', 'open'))),
-    error('condition/source', { kind: 'foreignRowUnreachable', issue: { kind: 'typeGone' } }),
+    error('condition.source', { kind: 'foreignRowUnreachable', issue: { kind: 'typeGone' } }),
   ],
   [
     'a text of such a row',
     when(comparison(rowOf('Item', 'code'), 'eq', literal('a'))),
-    warning('condition/lhs', { kind: 'foreignRowUnreachable', issue: { kind: 'propertyUnfit' } }),
+    warning('condition.lhs', { kind: 'foreignRowUnreachable', issue: { kind: 'propertyUnfit' } }),
   ],
   [
     'an order of texts',
     when(comparison(property('title'), 'lt', literal(5))),
-    warning('condition/lhs', { kind: 'incomparableLocalizedText', value: 'title', name: '5' }),
+    warning('condition.lhs', { kind: 'incomparableLocalizedText', value: 'title', name: '5' }),
   ],
   [
     'the same fault twice, and wrong values behind a wrong type',
@@ -158,7 +158,7 @@ test.each<[string, object, readonly object[]]>([
         { kind: 'not', child: comparison(property('code'), 'gt', literal(1)) },
       ],
     }),
-    warning('condition/children/2/child/lhs', { kind: 'incompatibleRelationalOperand', value: 'code', name: '1' }),
+    warning('condition.children.2.child.lhs', { kind: 'incompatibleRelationalOperand', value: 'code', name: '1' }),
   ],
   [
     'a row above that is not there',
@@ -181,8 +181,8 @@ test.each<[string, object, readonly object[]]>([
     'a button with values of its own',
     buyWith({ quantity: property('code'), price: literal(1) }),
     [
-      ...warning('arguments/price', { kind: 'buttonParameter', issue: 'unknown' }),
-      ...warning('arguments/quantity', { kind: 'buttonParameter', issue: 'incompatible' }),
+      ...warning('arguments.price', { kind: 'buttonParameter', issue: 'unknown' }),
+      ...warning('arguments.quantity', { kind: 'buttonParameter', issue: 'incompatible' }),
     ],
   ],
   [
@@ -202,7 +202,7 @@ test('an argument that another package fixes is not asked for', () => {
   }
   const pkg = game({ Item: [buyWith({ quantity: literal(2) })] })
   expect(faultsOf(pkg, { event })).toMatchObject(
-    warning('arguments/quantity', { kind: 'buttonParameter', issue: 'fixedByPackage' }),
+    warning('arguments.quantity', { kind: 'buttonParameter', issue: 'fixedByPackage' }),
   )
 })
 

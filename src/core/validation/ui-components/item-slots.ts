@@ -10,11 +10,11 @@ export const UiSlot = {
   template: 'template',
   condition: 'condition',
 
-  below: (slot: string, ...steps: readonly (string | number)[]): string => [slot, ...steps].join('/'),
+  below: (slot: string, ...steps: readonly (string | number)[]): string => [slot, ...steps].join('.'),
 
-  ofArgument: (parameterName: string): string => `arguments/${parameterName}`,
+  ofArgument: (parameterName: string): string => `arguments.${parameterName}`,
 
-  ofTemplateKey: (key: string): string => `sources/${key}`,
+  ofTemplateKey: (key: string): string => `sources.${key}`,
 
   ofSource(slot: UiSourceSlot): string {
     switch (slot.kind) {

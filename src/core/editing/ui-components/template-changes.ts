@@ -1,0 +1,44 @@
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { UiTemplateLabelItem, UiTemplateSource } from '#core/model/ui-components/component-item.ts'
+import { templateLabelPlaceholders, type UiLabelTemplate } from '#core/model/ui-components/template-label.ts'
+import { UiValueSource } from '#core/model/ui-components/value-source.ts'
+
+/** In the order in which the texts have them. */
+export const placeholdersOf = (template: UiLabelTemplate): readonly string[] => [
+  ...new Set(
+    (typeof template === 'string' ? [template] : Object.values(template)).flatMap((text) => [
+      ...templateLabelPlaceholders(text),
+    ]),
+  ),
+]
+
+/**
+ * The item with another text and a value for each name in it. A name that was only written otherwise keeps its value, and
+ * that of a property gets the property.
+ */
+export function withTemplate(
+  item: UiTemplateLabelItem,
+  template: UiLabelTemplate,
+  properties: readonly DomainTypeProperty[],
+): UiTemplateLabelItem {
+  const [before, after] = [placeholdersOf(item.template), placeholdersOf(template)]
+  const gone = before.filter((key) => !after.includes(key))
+  const added = after.filter((key) => !before.includes(key))
+  const renamed = gone.length === 1 && added.length === 1
+  const kept = item.sources.flatMap((entry): readonly UiTemplateSource[] => {
+    if (!gone.includes(entry.key)) return [entry]
+    return renamed ? added.map((key) => ({ ...entry, key })) : []
+  })
+  const missing = added.filter((key) => !kept.some((entry) => entry.key === key))
+  return {
+    ...item,
+    template,
+    sources: [
+      ...kept,
+      ...missing.map((key) => {
+        const property = properties.find(({ name }) => name === key)
+        return { key, source: property ? UiValueSource.property(property.id) : UiValueSource.unset }
+      }),
+    ],
+  }
+}
