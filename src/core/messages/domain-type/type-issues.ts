@@ -134,7 +134,7 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     }),
   ],
 
-  overlayInstanceOrphaned: ['restoreType', rows],
+  overlayInstanceOrphaned: ['restoreTypeOrDeleteRows', rows],
   overlayRowUnmatched: [
     ({ reason }) => (reason === 'ownRow' ? 'changeRowItself' : 'deleteChanges'),
     ({ reason, rowIds }) => ({ context: reason, rows: rowIds }),
@@ -179,7 +179,7 @@ type Unreadable = UnreadableRows & Pick<UnhostedRows, 'type' | 'typeLabel'>
 const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: names.type(typeLabel) })
 
 const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
-  ownerDeclaresNoType: ['restoreType', ({ typeLabel }) => ({ type: nameOfGoneType(typeLabel) })],
+  ownerDeclaresNoType: ['restoreTypeOrDeleteRows', ({ typeLabel }) => ({ type: nameOfGoneType(typeLabel) })],
   ownerOutsideDependencies: [
     'dependOnPackage',
     (rows, names) => ({ ...typeOfRows(rows, names), package: names.package(rows.type) }),
@@ -192,10 +192,8 @@ const wordUnreadableRows = wordedBy('findings:unreadableRows', UNREADABLE_ROWS, 
 /** What is wrong with rows whose type the package does not declare. */
 export function wordUnhostedRows({ type, typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText {
   if (issue.kind === 'rowTypeUnreadable') return wordUnreadableRows({ ...issue, type, typeLabel }, names)
+  if (issue.kind !== 'overlayInstanceOrphaned') return wordTypeIssue(issue, names)
   // A type that has a name exists: it is merely out of reach.
-  const isOutOfReach = issue.kind === 'overlayInstanceOrphaned' && typeLabel.kind === 'resolved'
-  if (!isOutOfReach) return wordTypeIssue(issue, names)
-  const { rowIds } = issue
-  const unreadable = { kind: 'rowTypeUnreadable', reason: 'ownerOutsideDependencies', rowIds } as const
-  return wordUnreadableRows({ ...unreadable, type, typeLabel }, names)
+  const reason = typeLabel.kind === 'resolved' ? 'ownerOutsideDependencies' : 'ownerDeclaresNoType'
+  return wordUnreadableRows({ kind: 'rowTypeUnreadable', reason, rowIds: issue.rowIds, type, typeLabel }, names)
 }

@@ -38,7 +38,7 @@ export type NearestName = {
   /** As the files have it. */
   readonly name: string
   readonly label: string
-  readonly remedy: 'changeTo' | 'addInstead' | 'enterThere'
+  readonly remedy: 'changeTo' | 'enterThere'
 }
 
 /** What a field of a resource can take from the rows that it reads. */

@@ -1,13 +1,17 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { ChildElementSlots } from '#core/catalog/models/child-element-slots.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resourceOfSubject } from '#core/model/packages/resource-of-subject.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { isUserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { FieldPlace, FindingPlace, OutputPlace } from '#core/rows/checks/finding-place.ts'
 import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
@@ -18,7 +22,19 @@ import { Result } from '#core/values/result.ts'
 const MOST_SLIPS = 2
 
 /** What a name stands for tells how it can be changed. */
-export type MeantKind = 'service' | 'model' | 'type' | 'field' | 'action' | 'transform' | 'argument' | 'parameter'
+export type MeantKind =
+  | 'service'
+  | 'model'
+  | 'parent'
+  | 'type'
+  /** What an extension extends. */
+  | 'sourcePackage'
+  | 'sourceType'
+  | 'field'
+  | 'action'
+  | 'transform'
+  | 'argument'
+  | 'parameter'
 
 /** What was probably meant, as the files name it. `label` is what people call it, if they do otherwise. */
 export type MeantName = { readonly kind: MeantKind; readonly name: string; readonly label?: string }
@@ -57,6 +73,10 @@ export function nearestNameAt(
       ? nearestInOutput(inside, transform, { structure, catalog })
       : undefined
   }
+  if (subject.kind === 'domainType') {
+    const type = pkg?.domainTypes.get(subject.domainTypeId)
+    return type && inside === undefined ? nearestSource(type, structure) : undefined
+  }
   const resource = resourceOfSubject(pkg, subject)
   if (pkg === undefined || resource === undefined) return undefined
   const { location, ownMountPath: mount } = resource
@@ -76,10 +96,52 @@ export function nearestNameAt(
       Array.from(service.models, ({ name }) => name),
     )
   }
-  if (isUserDataResource(resource)) return undefined
+  const parent = inside === undefined ? nearestParent(resource, pkg, catalog) : undefined
+  if (parent !== undefined || isUserDataResource(resource)) return parent
   if (inside?.kind === 'field') return nearestField(inside, resource, model, { structure, catalog }, argument)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
   return misspeltId('type', mount.typeId, pkg.domainTypes)
+}
+
+/** Also the only one that can hold the resource, whatever it is called. */
+function nearestParent(
+  resource: MasterDataResource | UserDataResource,
+  { masterDataResources, userDataResources }: PackageStructure,
+  catalog: Catalog,
+): MeantName | undefined {
+  const siblings = isUserDataResource(resource) ? userDataResources : masterDataResources
+  const lostId = ParentRef.parentId<ResourceId>(resource.parent)
+  const candidates = Array.from<MasterDataResource | UserDataResource>(siblings)
+  if (lostId === undefined || candidates.some(({ id }) => id === lostId)) return undefined
+  const fitting = candidates.filter(
+    (other) =>
+      other !== resource &&
+      (isUserDataResource(resource) ||
+        ChildElementSlots.under(catalog, { parent: other.location, child: resource.location }).kind === 'slots'),
+  )
+  const [only, ...others] = isUserDataResource(resource) ? [] : fitting
+  const isClear = only !== undefined && others.length === 0
+  return (
+    misspelt(
+      'parent',
+      lostId,
+      fitting.map(({ id }) => id),
+    ) ?? (isClear ? { kind: 'parent', name: only.id } : undefined)
+  )
+}
+
+/** The package that has the type, or the type that the package has. */
+function nearestSource(type: DomainType, structure: ProjectStructure): MeantName | undefined {
+  if (type.kind !== 'overlay') return undefined
+  const { packageId, domainTypeId } = type.source
+  const pkg = structure.get(packageId)
+  if (pkg !== undefined) {
+    return pkg.domainTypes.get(domainTypeId) === undefined
+      ? misspeltId('sourceType', domainTypeId, pkg.domainTypes)
+      : undefined
+  }
+  const owners = Array.from(structure.values()).filter(({ domainTypes }) => domainTypes.get(domainTypeId) !== undefined)
+  return misspeltId('sourcePackage', packageId, owners)
 }
 
 function nearestField(

@@ -8,7 +8,7 @@ export type RowTypeFailure = Exclude<InstanceTypeDefinition['kind'], 'selected'>
 
 const ROW_TYPES: WordingTable<'findings:rowType', { readonly kind: RowTypeFailure }, 'kind'> = {
   canonicalOwnerMissing: ['addMissingPackage'],
-  definitionMissing: ['restoreType'],
+  definitionMissing: ['restoreTypeOrDeleteRows'],
   definitionMismatch: ['checkDependencies'],
   definitionAmbiguous: ['checkDependencies'],
 }

@@ -1,4 +1,5 @@
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import {
   type UnresolvableSourceDetail,
@@ -23,6 +24,8 @@ export function withoutConsequences(faults: readonly Fault[], bound: ProjectPack
     absentPackages: new Set([...undeclared, ...missingPackages(bound)]),
     faultyTypes: new Set(errors.flatMap(faultyTypeOf)),
     faultyProperties: new Set(errors.flatMap(faultyPropertyOf)),
+    typesOfUnreadableRows: new Set(errors.flatMap(typeOfUnreadableRows)),
+    withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
   }
   const judged = faults.map((fault) => (followsFrom(causes, fault, bound) ? noticeOf(fault) : fault))
@@ -34,6 +37,10 @@ type Causes = {
   readonly absentPackages: ReadonlySet<PackageId>
   readonly faultyTypes: ReadonlySet<DomainTypeId>
   readonly faultyProperties: ReadonlySet<PropertyId>
+  /** By their text keys. */
+  readonly typesOfUnreadableRows: ReadonlySet<string>
+  /** Resources whose row type is gone. */
+  readonly withoutRows: ReadonlySet<string>
   /** Resources whose model the backend lacks. */
   readonly withoutModel: ReadonlySet<string>
 }
@@ -74,6 +81,14 @@ const faultyTypeOf = ({ family, subject }: Fault): readonly DomainTypeId[] =>
 const faultyPropertyOf = ({ family, source }: Fault): readonly PropertyId[] =>
   family === 'typeDefinition' ? [source.propertyId] : []
 
+const typeOfUnreadableRows = ({ family, source }: Fault): readonly string[] =>
+  family === 'package' && source.kind === 'unhostedRow' && source.row.issue.kind === 'rowTypeUnreadable'
+    ? [PackageTypeKey.toKeyString(source.row.type)]
+    : []
+
+const lacksRows = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'mountPathUnresolved'
+
 const lacksModel = ({ family, source }: Fault): boolean =>
   family === 'masterData' && source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
 
@@ -85,7 +100,12 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
     return source.kind === 'overlaySourceUnresolved' && causes.absentPackages.has(source.sourcePackage.packageId)
   }
   if (family === 'package') {
-    return source.kind === 'unhostedRow' && causes.absentPackages.has(source.row.type.packageId)
+    if (source.kind !== 'unhostedRow') return false
+    const { type, issue } = source.row
+    // Changes are deleted with the package's own rows of the type.
+    const isToldOfRows =
+      issue.kind === 'overlayInstanceOrphaned' && causes.typesOfUnreadableRows.has(PackageTypeKey.toKeyString(type))
+    return isToldOfRows || causes.absentPackages.has(type.packageId)
   }
   if (family !== 'masterData') return false
   const isOfAction =
@@ -96,7 +116,9 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
   if (lost?.reason === 'refChainInvalid' && lost.issue.kind === 'refChainInvalid') {
     return causes.faultyProperties.has(lost.issue.refPropertyId)
   }
-  const typeId = readsNoRows(source) ? mountOf(fault, bound)?.typeId : undefined
+  if (!readsNoRows(source)) return false
+  if (!lacksRows(fault) && causes.withoutRows.has(subjectKey(fault))) return true
+  const typeId = mountOf(fault, bound)?.typeId
   return typeId !== undefined && causes.faultyTypes.has(typeId)
 }
 

@@ -100,14 +100,15 @@ test('each error that is told counts once, by what people open to mend it', () =
   expect(PackageValidationCounts.total(counts)).toBe(findingsIn(project).filter(({ tier }) => tier === 'error').length)
   expect(counts).toEqual({
     // of Guilds, Clans, Below, Same, Astray, Members, Visits
-    resourceErrorCount: 10,
+    resourceErrorCount: 9,
     // of Rank, Guild and Lost
     domainTypeErrorCount: 6,
     actionTransformErrorCount: 0,
+    // rows whose type is gone, with changes of such rows
     instanceErrorCount: 1,
     uiComponentErrorCount: 0,
-    // the missing dependency, and changes of rows whose type is gone
-    packageIssueCount: 2,
+    // the missing dependency
+    packageIssueCount: 1,
     masterDataRowErrorCount: 0,
   })
 })

@@ -93,6 +93,9 @@ function isConsequence(fault: Fault, untold: readonly Fault[], bound: ProjectPac
   }
   const warning = warningOf(fault)
   if (warning?.kind === 'transformCallInvalid' && isOfCalledTransform(warning.error)) return true
+  if (warning?.kind === 'instanceTypeUnresolved') {
+    return toldIn(requirePackage(project, warning.packageId)).some((told) => isOfUnreadableRow(told, warning))
+  }
   const key = ProblemSubject.toKeyString(fault.subject)
   const counted = [...toldIn(requirePackage(project, fault.subject.packageId)), ...untold].filter(isCounted)
   const faulty = new Set(counted.map(({ subject }) => ProblemSubject.toKeyString(subject)))
@@ -112,6 +115,15 @@ function isConsequence(fault: Fault, untold: readonly Fault[], bound: ProjectPac
     lacksNamesOf(faulty, warning, bound)
   )
 }
+
+const isOfUnreadableRow = (
+  { family, source }: Fault,
+  warning: DeployTemplateWarning<'instanceTypeUnresolved'>,
+): boolean =>
+  family === 'package' &&
+  source.kind === 'unhostedRow' &&
+  source.row.type.packageId === warning.instanceTypePackageId &&
+  source.row.type.domainTypeId === warning.instanceTypeId
 
 /** What the resource itself tells of the list that lacks its entries. It counts, since nothing is sent without them. */
 function missingFieldBehind(fault: Fault, { project }: ProjectPackage, toldIn: ToldIn): Fault | undefined {

@@ -5,6 +5,7 @@ import type { InactiveAlias } from '#core/model/domain-types/properties/overlay-
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useReferenceRepair } from '#ui/pages/package/use-reference-repair.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import type { DomainTypeEditorModel } from './editor-model.ts'
@@ -17,11 +18,15 @@ export function OverlayHeader({ model: { packageId, typeId, extension, findings 
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const namesOf = usePackageNameList()
-  const { findingLine } = useFindingWording()
+  const { findingLine, findingText } = useFindingWording()
+  const repairReference = useReferenceRepair()
   const { renameInheritedProperty } = useDomainTypeCommands(packageId)
   if (extension === undefined) return null
   const { source, inactiveAliases, competingPackages } = extension
   const lost = findings.find(({ source: issue }) => 'kind' in issue && issue.kind === 'overlaySourceUnresolved')
+  const repair = lost && repairReference(lost)
+  // The button says what to do.
+  const lostText = lost && (repair === undefined ? findingLine(lost) : findingText(lost).fact)
   function clear(id: InactiveAlias['sourcePropertyId']) {
     const outcome = renameInheritedProperty(typeId, id, null)
     if (outcome.kind === 'failure') showError(outcome.error)
@@ -29,10 +34,7 @@ export function OverlayHeader({ model: { packageId, typeId, extension, findings 
   return (
     <div data-testid="overlay-header" className="flex flex-col gap-2 border-border border-b px-4 py-2">
       {source === undefined ? (
-        <StatusAlert
-          severity="error"
-          title={lost === undefined ? t('pages:domainTypeEditor.sourceInfoLost') : findingLine(lost)}
-        />
+        <StatusAlert severity="error" title={lostText ?? t('pages:domainTypeEditor.sourceInfoLost')} action={repair} />
       ) : (
         <p className="flex items-center gap-2 text-muted">
           <Link2 aria-hidden="true" className="size-4" />

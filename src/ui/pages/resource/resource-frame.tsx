@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
 import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
 import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
@@ -16,6 +16,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { type PackageDialogRequest, useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useReferenceRepair } from '#ui/pages/package/use-reference-repair.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
 import {
   applyEntries,
@@ -59,7 +60,12 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const ask = useAskFor()
   const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const [guide] = useState(() => new FieldGuide())
-  const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
+  const repairReference = useReferenceRepair()
+  const repairAny = useCallback(
+    (finding: Finding) => repair?.(finding) ?? repairReference(finding),
+    [repair, repairReference],
+  )
+  const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair: repairAny })
   const modelText = modelNameIn(language, draft.resource.location, catalog)
   useLeaveWhenGone(draft)
   return (

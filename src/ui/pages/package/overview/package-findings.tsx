@@ -12,10 +12,12 @@ import { diagnosticBadgeClass, SeverityCount } from '#ui/kit/status/diagnostic-b
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useReferenceRepair } from '#ui/pages/package/use-reference-repair.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useValidationAttempt } from '#ui/shell/hooks/use-package-validation.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useShowDependency } from './dependency-section.ts'
+import { useRowRepair } from './use-row-repair.tsx'
 
 /** So many lines stand there until somebody wants to see all. */
 const FIRST_LINES = 8
@@ -87,8 +89,10 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
   const [showsAll, setShowsAll] = usePageState(`package.findings.${packageId}`, false)
   const isShortened = !showsAll && findings.length > FIRST_LINES
   const showDependency = useShowDependency(packageId)
+  const repairReference = useReferenceRepair()
+  const { repairOf: repairRows, dialog } = useRowRepair()
   function lineOf(finding: Finding): DiagnosticLine {
-    const line = lineIn('package')(finding)
+    const line = { ...lineIn('package')(finding), action: repairReference(finding) ?? repairRows(finding) }
     // A dependency that is missing is added on this page.
     const neededId = neededDependencyOf(finding)
     if (neededId !== undefined) return { ...line, to: undefined, onSelect: () => showDependency(neededId) }
@@ -111,6 +115,7 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
           {t('pages:packageOverview.allFindings', { count: findings.length })}
         </Button>
       )}
+      {dialog}
     </div>
   )
 }
