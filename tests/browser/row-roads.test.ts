@@ -287,7 +287,7 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
     const added = page.getByTestId('toast-success').filter({ hasText: '1 new row: z-1' })
     await added.getByRole('button', { name: 'Undo' }).click()
     await expect.poll(async () => (await tableOf(page)).length).toBe(4)
-    expect(await notice.count()).toBe(0)
+    await notice.waitFor({ state: 'detached' })
   })
 
   test('sorted lines find their rows, and those that are new stand where they were pasted', async ({
