@@ -13,6 +13,7 @@ import { findingWords } from './finding-words.ts'
 import { findings } from './findings.ts'
 import { closeFindingsWindow, findingsList } from './findings-list.ts'
 import { followedNames } from './followed-names.ts'
+import { generatedCode } from './generated-code.ts'
 import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
@@ -53,6 +54,7 @@ const benches: readonly Bench[] = [
   ...deployPreparation,
   deployWords,
   ...binderPlans,
+  ...generatedCode,
   csharpReading,
   ...projectFolder,
 ]

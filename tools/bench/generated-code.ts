@@ -1,0 +1,51 @@
+import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import { RenderedTexts } from '#codegen/emit/run/package-files.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { syntax } from '#fixtures/csharp-syntax.ts'
+import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import type { Bench } from './ratio.ts'
+
+const projectOf = (packages: number, types: number) =>
+  largeProject({ packages, types, rows: 30_000, keys: true, resources: true })
+
+/** Gives the milliseconds. */
+function generate(project: Project, texts = new RenderedTexts()): number {
+  const start = performance.now()
+  const outcome = executeGeneration({ project, catalog: realCatalog, syntax, templateParser: undefined, texts })
+  if (outcome.kind === 'failure') throw new Error('The large project generates no code')
+  return performance.now() - start
+}
+
+const generateFirst = (packages: number, types: number) => async () => generate(projectOf(packages, types))
+
+const texts = new RenderedTexts()
+let edited: Project | undefined
+let price = 0
+
+export const generatedCode: readonly Bench[] = [
+  {
+    name: 'generate the C# of a large project again after the edit of one of 10,000 rows',
+    floorName: 'generating it first',
+    bar: 0.35,
+    rounds: 5,
+    floor: generateFirst(40, 400),
+    async measured() {
+      if (edited === undefined) {
+        edited = projectOf(40, 400)
+        generate(edited, texts)
+      }
+      price += 1
+      edited = withPriceInFirstRow(edited, largeProjectType(1, 1), price)
+      return generate(edited, texts)
+    },
+  },
+  {
+    name: 'generate the C# of twice as many packages',
+    floorName: 'generating that of half the project',
+    bar: 2.5,
+    rounds: 9,
+    floor: generateFirst(20, 200),
+    measured: generateFirst(40, 400),
+  },
+]
