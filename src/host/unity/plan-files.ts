@@ -28,6 +28,8 @@ export type RemovedFile = { readonly path: string; readonly guid: string }
 
 export type GeneratedFilesPlan = {
   readonly root: string
+  /** Nothing was ever generated there. */
+  readonly isFirst: boolean
   readonly fileCount: number
   /** Earlier places of files that are written elsewhere. Two files with one GUID, and Unity gives one of them another. */
   readonly left: readonly string[]
@@ -77,6 +79,7 @@ export function* planManagedFiles(
   const looseMetas = outdated.filter(({ path }) => !folder.entries.has(path)).map(({ path }) => path)
   const plan: GeneratedFilesPlan = {
     root,
+    isFirst: folder.pathsOfGuid.size === 0,
     fileCount: files.length,
     left: [...left],
     newFolders: newFolders(folder, needed),
@@ -253,8 +256,11 @@ function protectedFiles({ root, entries }: GeneratedFolder, plan: GeneratedFiles
       ...(meta === undefined ? [] : [path + META_ENDING]),
     ]),
   ]
-  return touched.filter((path) => {
-    const status = entries.has(path) ? statusOf(join(root, path)) : undefined
-    return status !== undefined && (status.mode & 0o222) === 0
-  })
+  return touched.filter((path) => entries.has(path) && isWriteProtected(join(root, path)))
+}
+
+/** As version control leaves files that nobody has checked out. */
+export function isWriteProtected(path: string): boolean {
+  const status = statusOf(path)
+  return status !== undefined && (status.mode & 0o222) === 0
 }

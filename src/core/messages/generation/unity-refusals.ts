@@ -1,4 +1,5 @@
 import type { UnityManifestProblem, UnityRefusal } from '#core/contract/unity-channels.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 
@@ -9,7 +10,9 @@ const MAX_NAMED = 10
 export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): readonly string[] {
   switch (refusal.kind) {
     case 'filesMissing':
-      return [t('validation:unityRefusal.filesMissing', { folder: refusal.path, files: joined(refusal.files, t) })]
+      return [
+        t('validation:unityRefusal.filesMissing', { folder: refusal.path, files: NameList.format(t, refusal.files) }),
+      ]
     case 'folderMissing':
     case 'folderUnreadable':
       return [t(`validation:unityRefusal.${refusal.kind}`, { folder: refusal.path })]
@@ -69,5 +72,3 @@ function linesOfFilesInTheWay(
 
 const remainder = ({ length }: readonly string[], t: Translate): readonly string[] =>
   length > MAX_NAMED ? [t('common:label.nameListMore', { count: length - MAX_NAMED })] : []
-
-const joined = (names: readonly string[], t: Translate): string => names.join(t('common:label.listSeparator'))

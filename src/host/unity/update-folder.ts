@@ -1,0 +1,133 @@
+/** The way of generated files into a folder, from a window as well as from a command. */
+import { existsSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type {
+  GeneratedFileEntry,
+  GeneratedFilesReply,
+  RemovedScriptReferences,
+  UnityRefusal,
+} from '#core/contract/unity-channels.ts'
+import { canonicalPathOf } from '#host/files/directory-identity.ts'
+import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
+import { FolderLock } from '#host/files/folder-lock.ts'
+import { inSlices } from '#host/files/in-slices.ts'
+import { projectAround } from '#host/project-store/project-around.ts'
+import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
+import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
+import { scriptReferences } from './script-references.ts'
+import { unityProjectAround } from './unity-project.ts'
+
+export type FolderUpdate = {
+  /** Of the Unity project, or any other one. It is made when it is not there. */
+  readonly folder: string
+  readonly files: readonly GeneratedFileEntry[]
+  readonly textOf: OfferedTexts
+  readonly questions?: UpdateQuestions
+  /** Throws when nothing must be written any more. */
+  assertCurrent?(): void
+}
+
+export type UpdateQuestions = {
+  /** Something else changes, too. */
+  readonly isNeeded: boolean
+  /** False when the user turns back. */
+  agreesTo(consequences: UpdateConsequences): Promise<boolean>
+}
+
+export type UpdateConsequences = {
+  readonly removedFiles: readonly string[]
+  readonly references: RemovedScriptReferences | undefined
+}
+
+/**
+ * Writes what differs, and deletes what was generated earlier and is not any more. Nobody is asked while the folder is
+ * locked: what has changed there meanwhile is looked at again.
+ */
+export async function updateGeneratedFolder(update: FolderUpdate): Promise<GeneratedFilesReply> {
+  const folder = canonicalPathOf(update.folder)
+  const misplaced = await misplacedFolder(folder)
+  if (misplaced) return { kind: 'refused', refusal: misplaced }
+  const { questions } = update
+  let agreed: ReadonlySet<string> | undefined
+  let references: RemovedScriptReferences | undefined
+  const isAgreed = ({ isFirst, removed }: GeneratedFilesPlan): boolean =>
+    questions === undefined ||
+    (agreed === undefined
+      ? removed.length === 0 && !isFirst && !questions.isNeeded
+      : removed.every(({ path }) => agreed?.has(path)))
+  for (;;) {
+    const step = await updateLocked(folder, update, isAgreed)
+    if (step.kind !== 'toAgree') {
+      return step.kind === 'success' || step.kind === 'partialSuccess'
+        ? { ...step, ...(references && { removedScriptReferences: references }) }
+        : step
+    }
+    const { removed } = step.plan
+    references = await inSlices(scriptReferences(folder, removed))
+    const removedFiles = removed.map(({ path }) => path)
+    if (!(await questions?.agreesTo({ removedFiles, references }))) return { kind: 'cancelled' }
+    agreed = new Set(removedFiles)
+  }
+}
+
+/** Why no generated file may be written into a folder, whatever lies in it. */
+export async function misplacedFolder(path: string): Promise<UnityRefusal | undefined> {
+  const project = await projectAround(path)
+  if (project !== undefined) return { kind: 'insidePackages', path, projectFolder: project }
+  const unityProject = unityProjectAround(path)
+  return unityProject === undefined ? undefined : { kind: 'insideUnityProject', path, projectFolder: unityProject }
+}
+
+type Step = GeneratedFilesReply | { readonly kind: 'toAgree'; readonly plan: GeneratedFilesPlan }
+
+async function updateLocked(
+  folder: string,
+  { files, textOf, assertCurrent }: FolderUpdate,
+  isAgreed: (plan: GeneratedFilesPlan) => boolean,
+): Promise<Step> {
+  assertCurrent?.()
+  try {
+    mkdirSync(folder, { recursive: true })
+  } catch (error) {
+    return { kind: 'refused', refusal: { kind: 'fileNotWritten', file: folder, reason: fileFailureKindOf(error) } }
+  }
+  const lock = await lockFolder(folder)
+  if (lock.kind === 'failure') {
+    const { message, messageKey, params } = lock.error
+    return { kind: 'refused', refusal: { kind: 'folderBusy', message, localization: { messageKey, params } } }
+  }
+  const { value } = await lock.value.hold(async (): Promise<Step> => {
+    const planned = await inSlices(planManagedFiles(folder, files))
+    if (planned.kind === 'failure') return { kind: 'refused', refusal: planned.error }
+    const plan = planned.value
+    const hashes = missingTexts(plan, textOf)
+    if (hashes.length > 0) return { kind: 'textsNeeded', hashes }
+    if (!isAgreed(plan)) return { kind: 'toAgree', plan }
+    const written = await writeManagedFiles(plan, textOf, assertCurrent)
+    if (written.kind === 'failure') return { kind: 'refused', refusal: written.error }
+    const done = {
+      targetDir: folder,
+      fileCount: plan.fileCount,
+      changedFiles: plan.changed.map(({ path }) => path),
+      removedFiles: plan.removed.map(({ path }) => path),
+      packagesToAdd: [],
+    }
+    if (written.value.length === 0) return { kind: 'success', ...done }
+    const failed = new Set(written.value.map(({ fileName }) => fileName))
+    return {
+      kind: 'partialSuccess',
+      ...done,
+      changedFiles: done.changedFiles.filter((path) => !failed.has(path)),
+      // They go only when all others are in place.
+      removedFiles: done.removedFiles.filter((path) => !existsSync(join(folder, path))),
+      failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
+    }
+  })
+  return value
+}
+
+/** Git passes over the folder in which Unity keeps what it can make again. */
+function lockFolder(folder: string): ReturnType<typeof FolderLock.acquire> {
+  const library = join(folder, 'Library')
+  return FolderLock.acquire(existsSync(library) ? library : folder, 'codeGeneration')
+}
