@@ -27,10 +27,16 @@ type Told = {
   readonly isCurrent: boolean
 }
 
+type ToldOperation = {
+  readonly operation: string
+  /** Where the reasons are listed, unless that is where the line stands. */
+  readonly page?: string
+}
+
 /** What an operation would say now, or what it would have said before the last edits. */
 export function forecastLine(
   { forecast, isCurrent }: Told,
-  { operation, page }: { readonly operation: string; readonly page: string },
+  { operation, page }: ToldOperation,
   names: FindingNames,
 ): string {
   const { t } = names
@@ -38,7 +44,7 @@ export function forecastLine(
   const outcome = forecastOutcome(forecast, names)
   if (!isCurrent) return t('common:forecast.pending', { operation, outcome })
   const { refusals, warnings } = forecastCounts(forecast, names)
-  if (refusals > 0 && !isWithoutPackages(forecast)) {
+  if (refusals > 0 && page !== undefined && !isWithoutPackages(forecast)) {
     return t('common:forecast.refused', { operation, count: refusals, page })
   }
   const hasNothingToTell = forecast.outcome === 'passes' && warnings === 0

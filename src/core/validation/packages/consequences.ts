@@ -16,15 +16,15 @@ import { neededDependencyOf } from './needed-dependency.ts'
  * All that is wrong in a package, with what merely follows from other faults as notices: a lost dependency would count
  * once for each thing that is read through it.
  */
-export function withoutConsequences(faults: readonly Fault[], bound: ProjectPackage): readonly Fault[] {
-  const errors = faults.filter(({ tier }) => tier === 'error')
-  if (errors.length === 0) return faults
+export function withoutConsequences(found: readonly Fault[], bound: ProjectPackage): readonly Fault[] {
+  if (!found.some(isError)) return found
+  const faults = withoutRepeatedRows(found)
+  const errors = faults.filter(isError)
   const undeclared = undeclaredPackages(errors, bound)
   const causes: Causes = {
     absentPackages: new Set([...undeclared, ...missingPackages(bound)]),
     faultyTypes: new Set(errors.flatMap(faultyTypeOf)),
     faultyProperties: new Set(errors.flatMap(faultyPropertyOf)),
-    typesOfUnreadableRows: new Set(errors.flatMap(typeOfUnreadableRows)),
     withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
   }
@@ -37,8 +37,6 @@ type Causes = {
   readonly absentPackages: ReadonlySet<PackageId>
   readonly faultyTypes: ReadonlySet<DomainTypeId>
   readonly faultyProperties: ReadonlySet<PropertyId>
-  /** By their text keys. */
-  readonly typesOfUnreadableRows: ReadonlySet<string>
   /** Resources whose row type is gone. */
   readonly withoutRows: ReadonlySet<string>
   /** Resources whose model the backend lacks. */
@@ -81,6 +79,24 @@ const faultyTypeOf = ({ family, subject }: Fault): readonly DomainTypeId[] =>
 const faultyPropertyOf = ({ family, source }: Fault): readonly PropertyId[] =>
   family === 'typeDefinition' ? [source.propertyId] : []
 
+const isError = ({ tier }: Fault): boolean => tier === 'error'
+
+/** Changes in rows of a type that is out of reach are told with the package's own rows of it, in the same words. */
+function withoutRepeatedRows(faults: readonly Fault[]): readonly Fault[] {
+  const types = new Set(faults.flatMap(typeOfUnreadableRows))
+  return types.size === 0
+    ? faults
+    : faults.filter(
+        ({ family, source }) =>
+          !(
+            family === 'package' &&
+            source.kind === 'unhostedRow' &&
+            source.row.issue.kind === 'overlayInstanceOrphaned' &&
+            types.has(PackageTypeKey.toKeyString(source.row.type))
+          ),
+      )
+}
+
 const typeOfUnreadableRows = ({ family, source }: Fault): readonly string[] =>
   family === 'package' && source.kind === 'unhostedRow' && source.row.issue.kind === 'rowTypeUnreadable'
     ? [PackageTypeKey.toKeyString(source.row.type)]
@@ -101,11 +117,7 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
   }
   if (family === 'package') {
     if (source.kind !== 'unhostedRow') return false
-    const { type, issue } = source.row
-    // Changes are deleted with the package's own rows of the type.
-    const isToldOfRows =
-      issue.kind === 'overlayInstanceOrphaned' && causes.typesOfUnreadableRows.has(PackageTypeKey.toKeyString(type))
-    return isToldOfRows || causes.absentPackages.has(type.packageId)
+    return causes.absentPackages.has(source.row.type.packageId)
   }
   if (family !== 'masterData') return false
   const isOfAction =

@@ -24,6 +24,7 @@ import { EditPackageMetadataDialog } from './edit-package-metadata-dialog.tsx'
 import { MissingPackages } from './missing-packages.tsx'
 import { packageDeletion } from './package-deletion.ts'
 import { type PackageAction, PackageList } from './package-list.tsx'
+import { ProjectFaults } from './project-faults.tsx'
 import { RenamePackageIdDialog } from './rename-package-id-dialog.tsx'
 import { useShownPackage } from './use-shown-package.ts'
 
@@ -84,6 +85,7 @@ export function PackagesPage() {
         ) : (
           <div className="max-w-4xl pb-6">
             <ProjectMissingPackages />
+            <ProjectFaults />
             <PackageList
               packages={packages}
               usersOf={usersOf}

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { joinSentences } from '#core/messages/name-list.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { neededDependencyOf } from '#core/validation/packages/needed-dependency.ts'
@@ -17,6 +18,7 @@ import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useValidationAttempt } from '#ui/shell/hooks/use-package-validation.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useShowDependency } from './dependency-section.ts'
+import { useEffectText } from './use-effect-text.ts'
 import { useRowRepair } from './use-row-repair.tsx'
 
 /** So many lines stand there until somebody wants to see all. */
@@ -33,6 +35,7 @@ export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFin
   const t = useTranslate()
   const { validation, hasFailed, tryAgain } = useValidationAttempt(packageId, { priority: true })
   const details = validation?.details
+  const isCurrent = validation?.isCurrent === true && validation.isDeploymentCurrent
   const findings = useMemo(() => (details === undefined ? [] : findingsByWeight(details)), [details])
   if (onlyWhenFound && findings.length === 0 && !hasFailed) return null
   return (
@@ -50,7 +53,7 @@ export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFin
         </div>
       ) : findings.length === 0 ? (
         <p className="py-1 text-muted">
-          {details === undefined ? t('pages:packageOverview.checking') : t('pages:packageOverview.noFindings')}
+          {isCurrent ? t('pages:packageOverview.noFindings') : t('pages:packageOverview.checking')}
         </p>
       ) : (
         <FindingLines packageId={packageId} findings={findings} />
@@ -91,8 +94,15 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
   const showDependency = useShowDependency(packageId)
   const repairReference = useReferenceRepair()
   const { repairOf: repairRows, dialog } = useRowRepair()
+  const effectOf = useEffectText()
   function lineOf(finding: Finding): DiagnosticLine {
-    const line = { ...lineIn('package')(finding), action: repairReference(finding) ?? repairRows(finding) }
+    const worded = lineIn('package')(finding)
+    const effect = effectOf(finding)
+    const line = {
+      ...worded,
+      message: effect === undefined ? worded.message : joinSentences(t, [worded.message, effect]),
+      action: repairReference(finding) ?? repairRows(finding),
+    }
     // A dependency that is missing is added on this page.
     const neededId = neededDependencyOf(finding)
     if (neededId !== undefined) return { ...line, to: undefined, onSelect: () => showDependency(neededId) }

@@ -1,0 +1,34 @@
+import { AppRoutes } from '#core/contract/app-routes.ts'
+import { ownFaultLine } from '#core/messages/forecast/own-faults.ts'
+import type { OwnFault } from '#core/project-report/project-faults.ts'
+import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useProjectReport } from '#ui/shell/hooks/project-judgement.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+
+/** What is wrong with the project as a whole, so that no package tells it. */
+export function ProjectFaults() {
+  const t = useTranslate()
+  const wording = useErrorWording()
+  const faults = useProjectReport()?.report.ownFaults ?? []
+  if (faults.length === 0) return null
+  return (
+    <div className="border-border border-b px-2.5 py-2">
+      <DiagnosticList
+        label={t('common:severity.findings')}
+        findings={faults}
+        lineOf={(fault, position) => ({
+          key: String(position),
+          severity: 'error',
+          message: ownFaultLine(fault, wording),
+          to: placeOf(fault),
+        })}
+        testId="project-faults"
+      />
+    </div>
+  )
+}
+
+/** The ID of a package stands on its page; all else is mended in the files. */
+const placeOf = (fault: OwnFault): string | undefined =>
+  fault.kind === 'stackName' ? AppRoutes.packageUrl(fault.refusal.packageId) : undefined
