@@ -28,6 +28,19 @@ type ConnectedCommand = {
   readonly run: ConnectedRun
 }
 
+/** Commands that write for Unity. What a command does is loaded when it runs. */
+const CODE_COMMANDS: CliCommandGroup = {
+  'code generate': {
+    spec: { ...PROJECT_OPTION_SPEC, valued: ['out', ...PROJECT_OPTION_SPEC.valued] },
+    help: [
+      'Writes the C# of all packages into a Unity project, and deletes what was generated earlier and is not any more.',
+      '--out <path>               the directory of the Unity project',
+    ],
+    sharedOptions: [PROJECT_OPTIONS],
+    run: async (parsed, host) => (await import('./code-generate.ts')).codeGenerateCommand(parsed, host),
+  },
+}
+
 /** Commands that talk to the backend. What a command does is loaded when it runs. */
 const BACKEND_COMMANDS: CliCommandGroup = {
   'deploy generate': {
@@ -115,7 +128,12 @@ const BACKEND_COMMANDS: CliCommandGroup = {
 }
 
 /** In the order of the usage text. */
-export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BACKEND_COMMANDS, DSL_COMMANDS]
+export const COMMAND_GROUPS: readonly CliCommandGroup[] = [
+  PROJECT_COMMANDS,
+  CODE_COMMANDS,
+  BACKEND_COMMANDS,
+  DSL_COMMANDS,
+]
 
 function connected({
   valued = [],

@@ -1,0 +1,87 @@
+import { join } from 'node:path'
+import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
+import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
+import { generatedTextHash, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
+import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
+import type { GeneratedFilesReply, UnityRefusal } from '#core/contract/unity-channels.ts'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
+import { assertNever, invariantViolation } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
+import { generateCode } from './generated-code.ts'
+import { loadProjectToDeploy } from './package-template.ts'
+
+/** Writes the C# of all packages into a Unity project, or none of it. */
+export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome> {
+  const unexpected = unexpectedArgument(parsed, 'dir', 'out')
+  if (unexpected !== undefined) return Result.failure(unexpected)
+  const folder = parsed.options.get('out')
+  if (!folder) {
+    const message = 'No directory is given: pass --out with that of the Unity project'
+    return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', message, 'out'))
+  }
+  const loaded = await loadProjectToDeploy(parsed, host)
+  if (loaded.kind === 'failure') return loaded
+  const generated = await generateCode(loaded.value, host)
+  if (generated.kind === 'failure') return generated
+  const { artifacts } = generated.value
+  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics]
+
+  // Ctrl+C waits for the last file: new code among old does not compile.
+  const reply = await host.interruptible(() => writeFiles(folder, artifacts.managedFiles))
+  switch (reply.kind) {
+    case 'success':
+      return Result.success({ ...resultOf(reply), diagnostics })
+    case 'partialSuccess':
+      return Result.failure({ ...partialWrite(reply), diagnostics })
+    case 'refused':
+      return Result.failure({ ...folderRefusal(reply.refusal), diagnostics })
+    case 'cancelled':
+    case 'textsNeeded':
+      return invariantViolation(`Nobody was asked, and all texts were given: ${reply.kind}`)
+    default:
+      return assertNever(reply)
+  }
+}
+
+type Reply<Kind extends GeneratedFilesReply['kind']> = Extract<GeneratedFilesReply, { readonly kind: Kind }>
+
+function writeFiles(folder: string, managed: readonly ManagedFile[]): Promise<GeneratedFilesReply> {
+  const texts = new Map<string, string>()
+  const files = managed.map(({ fileName, guid, file: { content } }) => {
+    const hash = generatedTextHash(content)
+    texts.set(hash, content)
+    return { fileName, guid, hash }
+  })
+  return updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash) })
+}
+
+function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'success'>) {
+  const files = fileCount === 1 ? '1 file' : `${fileCount} files`
+  return {
+    data: { targetDir, files: fileCount, changed: changedFiles, removed: removedFiles },
+    lines: [
+      `${join(targetDir, UNITY_GENERATED_DIRECTORY)}: ${files}, ${changedFiles.length} changed, ` +
+        `${removedFiles.length} removed`,
+    ],
+  }
+}
+
+function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliFailure {
+  const lines = failedFiles.map(
+    ({ fileName, reason }) => `\n  ${fileName}: ${translateFindings(`validation:fileFailure.${reason}`)}`,
+  )
+  const message =
+    `${failedFiles.length} generated file(s) could not be written to ${targetDir}, and are as they were. They may not ` +
+    `compile with the others. Remove the cause, then run the same command again:${lines.join('')}`
+  return CliFailure.operation('CLI_CODEGEN_PARTIAL_WRITE', message, { failedFiles })
+}
+
+function folderRefusal(refusal: UnityRefusal): CliFailure {
+  const lines = unityProjectRefusalLines(refusal, translateFindings)
+  const message = ['No code was written:', ...lines.map((line) => `  ${line}`)].join('\n')
+  const isMisplaced = refusal.kind === 'insidePackages' || refusal.kind === 'insideUnityProject'
+  return (isMisplaced ? CliFailure.usage : CliFailure.operation)('CLI_CODEGEN_REFUSED', message, refusal)
+}
