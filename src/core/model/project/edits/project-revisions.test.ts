@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
@@ -8,7 +7,6 @@ import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import {
   acceptProjectRevision,
-  kvxPublicationProjection,
   packageRenameRefusalToApplicationError,
   renameLocalPackage,
   updateProjectPackage,
@@ -107,14 +105,4 @@ test('overlays that were doubled under the old id do not block a rename', () => 
   const project = projectWith(overlays('Item', 'Gem'))
   expect(renameLocalPackage(project, id('base'), id('core')).kind).toBe('success')
   expect(acceptProjectRevision(projectWith({}), project).kind).toBe('failure')
-})
-
-test('publishing reads no player data, templates or versions', () => {
-  const pkg = packageOf(circle, 'p1')
-  const [published] = JSON.parse(kvxPublicationProjection([pkg]))
-  expect(published.authoredInstances).toEqual(packageToSnapshotDto(pkg).authoredInstances)
-  expect(kvxPublicationProjection([pkg.withFields({ version: '2.0.0' })])).toBe(kvxPublicationProjection([pkg]))
-  expect(kvxPublicationProjection([pkg.withFields({ name: PackageName.trusted('d') })])).not.toBe(
-    kvxPublicationProjection([pkg]),
-  )
 })

@@ -2,7 +2,6 @@ import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { PackageCollection } from '#core/model/packages/package.ts'
 import { renamePackageId } from '#core/model/packages/package-rename.ts'
-import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { PackageDependencyCycle } from '#core/model/project/dependency-cycles.ts'
 import { type PackageIdRefusal, Project } from '#core/model/project/project.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
@@ -10,7 +9,6 @@ import type { ApplicationError, PackageNotEditable } from '#core/values/errors/a
 import { ApplicationErrorMapping, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { NotFoundError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -108,27 +106,4 @@ export function packageRenameRefusalToApplicationError(refusal: PackageRenameRef
     default:
       return toApplicationError(refusal)
   }
-}
-
-/** What the backend learns of a package. */
-const PUBLISHED = [
-  'actionTransforms',
-  'dependencies',
-  'domainTypes',
-  'id',
-  'authoredInstances',
-  'overlayInstances',
-  'masterDataResources',
-  'name',
-  'source',
-] as const
-
-/** One text for all lists of packages that publish the same. */
-export function kvxPublicationProjection(packages: Iterable<Package>): string {
-  const projections = Array.from(packages, (pkg) => {
-    const snapshot = packageToSnapshotDto(pkg)
-    const members = PUBLISHED.map((name) => `"${name}":${DomainFingerprint.canonicalize(snapshot[name])}`)
-    return `{${members.join(',')}}`
-  })
-  return `[${projections.join(',')}]`
 }

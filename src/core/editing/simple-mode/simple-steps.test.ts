@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import type { Project } from '#core/model/project/project.ts'
+import { packageReport } from '#core/project-report/package-report.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { type PublicationRecord, publicationOf } from './publication.ts'
+import { judgeGame } from './simple-game.ts'
+import { type SimpleFact, type SimpleGame, simpleSteps } from './simple-steps.ts'
+
+type Known = {
+  readonly load?: readonly Diagnostic[]
+  readonly leftEmpty?: readonly string[]
+  readonly records?: ReadonlyMap<PackageId, PublicationRecord>
+  readonly unity?: SimpleGame['unity']
+}
+
+const judged = (project: Project, load: readonly Diagnostic[] = []) =>
+  judgeGame({ project, catalog, load, reportOf: (pkg) => packageReport({ pkg, project, catalog }) })
+
+const AT = '2026-12-30T18:05:00.000Z'
+
+/** As if all of it had just been published. */
+const publishedAs = (project: Project): ReadonlyMap<PackageId, PublicationRecord> =>
+  new Map(Array.from(judged(project).revisions, ([id, revision]) => [id, { revision, at: AT }]))
+
+const stepsOf = (project: Project, { load, leftEmpty = [], records = new Map(), unity }: Known = {}) => {
+  const { revisions, outcome, preflight, obstacles, ...game } = judged(project, load)
+  const publication = publicationOf(revisions, records)
+  return simpleSteps({
+    ...game,
+    leftEmpty: new Set(leftEmpty),
+    deployment: { outcome, preflight, obstacles, publication },
+    unity: unity ?? { state: 'unlinked' },
+  }).map(({ state, fact }) => `${state}: ${fact === undefined ? '' : wordsOf(fact)}`)
+}
+
+function wordsOf(fact: SimpleFact): string {
+  const details = Object.entries(fact).flatMap(([name, value]) =>
+    name === 'kind' ? [] : [name === 'table' ? value.entry.name : String(value)],
+  )
+  return [fact.kind, ...details].join(' ')
+}
+
+const name = { en: 'Bow', ja: 'Bow', ko: 'Bow' }
+const withItem = (row: object): ShortPackage['rows'] => ({
+  ...FIRST_ROWS,
+  'items.Item': { ...FIRST_ROWS['items.Item'], bow: { name, stack: 1, severalStacks: true, position: 3, ...row } },
+})
+
+test('empty tables are named one after the other, unless they are meant to be empty', async () => {
+  const waitsFor = async (rows: ShortPackage['rows'], known?: Known) => {
+    const [, masterData] = stepsOf(await gameWithFeatures({ rows }), known)
+    return masterData
+  }
+  const { 'shop.Offer': _, ...withoutOffers } = FIRST_ROWS
+  expect(await waitsFor({})).toBe('next: emptyTable Bag')
+  expect(await waitsFor({ 'items.Bag': FIRST_ROWS['items.Bag'] })).toBe('next: emptyTable Item')
+  expect(await waitsFor(withoutOffers)).toBe('next: emptyTable Offer')
+  const [offer] = Array.from(judged(await gameWithFeatures()).groups.at(-1)?.tables ?? [], ({ key }) => key)
+  expect(await waitsFor(withoutOffers, { leftEmpty: [offer ?? ''] })).toBe('done: filledTables 3 3')
+})
+
+test('an empty project begins with features', () => {
+  expect(stepsOf(buildProject({ game: {} }))).toEqual([
+    'next: noFeature',
+    'later: ',
+    'later: ',
+    'later: ',
+    'later: ',
+    'later: ',
+  ])
+})
+
+test('mistakes stand where the rows are, and all that follows waits for them', async () => {
+  expect(stepsOf(await gameWithFeatures({ rows: withItem({}) }))).toEqual([
+    'done: features items,shop',
+    'done: filledTables 3 5',
+    'next: mistakes Item 1',
+    'later: waits validation',
+    'later: neverPublished',
+    'others: noUnityProject',
+  ])
+})
+
+test('published means that the game has what the project would send', async () => {
+  const game = await gameWithFeatures({ rows: withItem({ bag: 'main' }) })
+  const records = publishedAs(game)
+  const after = (project: Project, unity: SimpleGame['unity'] = { state: 'never' }) =>
+    stepsOf(project, { records, unity }).slice(4)
+  expect(after(game)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])
+  expect(after(game, { state: 'current', at: AT })).toEqual([`done: published ${AT}`, `done: updated ${AT}`])
+  const renamed = await gameWithFeatures({ rows: withItem({ bag: 'main', name: { ...name, en: 'Longbow' } }) })
+  expect(after(renamed)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])
+  const offers = { 'shop.Offer': { buy: { ...FIRST_ROWS['shop.Offer'].buy, priceCount: 60 } } }
+  const dearer = await gameWithFeatures({ rows: { ...withItem({ bag: 'main' }), ...offers } })
+  expect(after(dearer)).toEqual([`next: changedSince ${AT} shop`, 'later: neverUpdated'])
+})
+
+test('what no table tells is told by who can mend it', async () => {
+  const gap: Diagnostic = { code: 'dependency_unavailable', severity: 'warning', message: 'No network' }
+  expect(stepsOf(await gameWithFeatures({ rows: FIRST_ROWS }), { load: [gap] }).slice(3, 5)).toEqual([
+    'next: needsProgrammer',
+    'later: waits dataValidity',
+  ])
+  const faulty = buildProject({
+    game: { on: ['guilds'], rows: { 'guilds.Clan': { a: {} } } },
+    guilds: {
+      from: 'bundled',
+      types: { Clan: { properties: {} } },
+      masterData: {
+        Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+        Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings: { name: 'Clan.id' } },
+      },
+    },
+  })
+  expect(stepsOf(faulty).slice(2, 5)).toEqual([
+    'done: noMistakes',
+    `next: faultyFeatures ${PackageId.trusted('guilds')}`,
+    'later: waits dataValidity',
+  ])
+})
