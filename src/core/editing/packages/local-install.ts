@@ -31,32 +31,44 @@ type Target = {
   readonly lockEntries: readonly ProjectLockEntry[]
 }
 
-type LocalInstall = Target &
-  ReadPackages &
-  (
-    | { readonly sourceKind: 'bundled' }
-    /** Folders by package id. */
-    | { readonly sourceKind: 'localFile'; readonly sourcePaths: Readonly<Record<string, string>> }
-  )
+type PackageOrigin =
+  | { readonly sourceKind: 'bundled' }
+  /** Folders by package id. */
+  | { readonly sourceKind: 'localFile'; readonly sourcePaths: Readonly<Record<string, string>> }
 
-/** Adds packages that lie in folders of this computer, or that ship with the application. */
-export function installLocalFilePackage(install: LocalInstall): Result<Project, ApplicationError> {
-  const { project, packages, importedPackageId, targetPackageId } = install
-  const target = validateEditableTargetPackage(project, targetPackageId)
-  if (target.kind === 'failure') return Result.failure(toApplicationError(target.error))
-  const sources = install.sourceKind === 'localFile' ? localFileSources(packages, install.sourcePaths) : undefined
+type LocalInstall = Target & ReadPackages & PackageOrigin
+
+type PutPackages = {
+  readonly added: Project
+  /** Under which source others declare a package. */
+  readonly sourceOf: (id: PackageId) => PackageSource
+}
+
+/** Puts packages into the project, also in the place of those that are there. No other package changes. */
+export function putReadPackages(put: AddedPackages & PackageOrigin): Result<PutPackages, ApplicationError> {
+  const { packages } = put
+  const sources = put.sourceKind === 'localFile' ? localFileSources(packages, put.sourcePaths) : undefined
   if (sources?.kind === 'failure') return sources
   // The project folder keeps a feature package, where those that depend on it expect it.
   const sourceOf = (id: PackageId): PackageSource => sources?.value.get(id) ?? PackageSource.project()
   const declaredSources = new Map(packages.map(({ id }) => [id, sourceOf(id)]))
   const installed = packages.map((pkg) => {
-    const source = install.sourceKind === 'bundled' ? PackageSource.bundled() : sourceOf(pkg.id)
+    const source = put.sourceKind === 'bundled' ? PackageSource.bundled() : sourceOf(pkg.id)
     return resolveInstallationSources(pkg, declaredSources, source)
   })
-  const added = addPackagesToProject({ ...install, packages: installed })
-  if (added.kind === 'failure') return added
+  return Result.map(addPackagesToProject({ ...put, packages: installed }), (added) => ({ added, sourceOf }))
+}
+
+/** Adds packages that lie in folders of this computer, or that ship with the application. */
+export function installLocalFilePackage(install: LocalInstall): Result<Project, ApplicationError> {
+  const { project, importedPackageId, targetPackageId } = install
+  const target = validateEditableTargetPackage(project, targetPackageId)
+  if (target.kind === 'failure') return Result.failure(toApplicationError(target.error))
+  const put = putReadPackages(install)
+  if (put.kind === 'failure') return put
+  const { added, sourceOf } = put.value
   const dependency = PackageDependency.unranged(importedPackageId, sourceOf(importedPackageId))
-  const attached = attachDependencyToTargetPackage(added.value, targetPackageId, dependency)
+  const attached = attachDependencyToTargetPackage(added, targetPackageId, dependency)
   if (attached.kind === 'failure') return attached
   const reduced = withUnreachedPackagesRemoved(project, attached.value)
   const edge = { packageId: targetPackageId, dependencyPackageId: importedPackageId }

@@ -1,8 +1,8 @@
-import { withNewOverlay } from '#core/editing/domain-type/commands/new-overlay.ts'
+import { extensionIdOf, withNewOverlay } from '#core/editing/domain-type/commands/new-overlay.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
-import { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import type { DependencyMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -16,7 +16,7 @@ export type MountedExtension = {
 
 /**
  * Rows of a type of another package are only sent through an extension of this one. Gives the one that the package has,
- * else makes it. Its id follows from the type, so that two people who extend the same one at once have the same extension.
+ * else makes it.
  */
 export const extendMountedType =
   (mountPath: DependencyMountPath): PackageCommand<MountedExtension, ApplicationError> =>
@@ -33,7 +33,7 @@ export const extendMountedType =
     }
     const { pkg: owner, domainType } = found.match
     const source = { packageId: owner.id, domainTypeId: domainType.id }
-    const id = DomainTypeId.fromSeed(JSON.stringify(['extension', pkg.id, source.packageId, source.domainTypeId]))
+    const id = extensionIdOf(pkg.id, source)
     return Result.map(withNewOverlay(project, pkg, { id, source }), (added) => ({
       edit: added.pkg,
       result: {

@@ -7,7 +7,7 @@ import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, type PackageId } from '#core/values/names/identifiers.ts'
 import { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { requireEditable, typeNameError, typeNameFrom } from './command-input.ts'
@@ -20,6 +20,10 @@ export type NewOverlay = {
   /** As it was typed; else the overlay is called like the declaration on which it builds. */
   readonly name?: string | undefined
 }
+
+/** Follows from the type, so that two people who extend the same one at once have the same extension. */
+export const extensionIdOf = (packageId: PackageId, source: PackageTypeKey): DomainTypeId =>
+  DomainTypeId.fromSeed(JSON.stringify(['extension', packageId, source.packageId, source.domainTypeId]))
 
 /**
  * Adds an extension of a type that changes nothing yet. Between it and its source stand the extensions of other

@@ -89,6 +89,7 @@ export type NewProperty = NameChange & {
   readonly type?: PropertyTypeInput
   readonly requirement?: Requirement
   readonly bindingHint?: BindingHint
+  readonly preferredHint?: BindingHint
   readonly localizedDisplay?: LocalizedDisplayDto
 }
 
@@ -99,6 +100,8 @@ export type PropertyUpdate = Partial<NameChange> & {
   readonly enumValues?: ListChange<string>
   readonly requirement?: Requirement
   readonly bindingHint?: BindingHint
+  /** For a property that is bound to nothing, as far as its type allows it: nobody there chooses the binding. */
+  readonly preferredHint?: BindingHint
   /** Texts that change; a blank one is taken away. */
   readonly localizedDisplay?: LocalizedDisplayDto
 }
@@ -115,7 +118,7 @@ export const addPropertyInPackage =
       return Result.flatMap(input, ({ name, type, localizedDisplay }) => {
         const role = roleOf(schema, property.id)
         const { id, requirement = Requirement.never() } = property
-        const bindingHint = property.bindingHint ?? fittingHint(type, role, 'none')
+        const bindingHint = property.bindingHint ?? fittingHint(type, role, property.preferredHint ?? 'none')
         const created = Result.combine({
           id: () => names.admitId(id),
           name: () => names.admit(name, property),
@@ -155,7 +158,8 @@ export const updatePropertyInPackage = ({
       return Result.flatMap(input, ({ name, type, localizedDisplay }) => {
         const role = roleOf(schema, propertyId)
         const { requirement = current.requirement } = update
-        const bindingHint = update.bindingHint ?? fittingHint(type, role, current.bindingHint)
+        const present = current.bindingHint === 'none' ? (update.preferredHint ?? 'none') : current.bindingHint
+        const bindingHint = update.bindingHint ?? fittingHint(type, role, present)
         const checked = Result.combine({
           name: () => (name === current.name ? Result.success() : names.admit(name, update)),
           hint: () => (update.bindingHint ? admitHint({ type, bindingHint, name }, role) : Result.success()),
