@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { parse } from 'yaml'
+import { DEFAULT_STACK_NAME } from '#core/model/package-sources/stack-name.ts'
 import { type Answer, errorAnswer, jsonAnswer } from './answers.ts'
 
 /** What a template says about a resource. */
@@ -191,6 +192,12 @@ export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOpt
           [
             { name: 'NamespaceName', value: `${name}-namespace` },
             { name: 'Region', value: 'region-1' },
+            ...(name === DEFAULT_STACK_NAME
+              ? [
+                  { name: 'ClientId', value: 'client-1' },
+                  { name: 'ClientSecret', value: 'secret-1' },
+                ]
+              : []),
           ],
           pageToken,
         )

@@ -52,6 +52,8 @@ const unityRefusal = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('manifestInvalid'), file: z.string(), problem: manifestProblem }),
   /** Unity has not fetched the packages of the project yet. */
   z.strictObject({ kind: z.literal('neverOpened'), path: z.string() }),
+  /** The backend tells nothing with which a game could sign in. */
+  z.strictObject({ kind: z.literal('credentialsMissing'), stackName: z.string() }),
   // Its files
   /** Files that are not generated stand where generated ones belong. */
   z.strictObject({ kind: z.literal('filesInTheWay'), folder: z.string(), files: names }),
@@ -134,6 +136,8 @@ export const unityVerification = z.discriminatedUnion('phase', [
 export type UnityVerification = Readonly<z.output<typeof unityVerification>>
 
 export const unityEnvironmentReply = z.discriminatedUnion('kind', [
+  /** The project has no Unity project yet. */
+  z.strictObject({ kind: z.literal('unlinked') }),
   z.strictObject({ kind: z.literal('success'), file: z.string() }),
   z.strictObject({ kind: z.literal('refused'), refusal: unityRefusal }),
   z.strictObject({ kind: z.literal('backendFailed'), error: backendFailureReply }),

@@ -77,7 +77,7 @@ export function registerBackendChannels(
 
 const DONE = { success: true, data: null } as const
 
-const SESSION_ENDED: { readonly success: false; readonly error: BackendFailure } = {
+export const SESSION_ENDED: { readonly success: false; readonly error: BackendFailure } = {
   success: false,
   error: backendFailure('PROJECT_TOKEN_EXPIRED'),
 }

@@ -3,6 +3,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { LOCAL_DEPENDENCY_GRANTS_FILE } from '#host/app-data/grant-store.ts'
 import type { RecentProjectsStore } from '#host/app-data/recent-projects.ts'
+import { DeploySessions } from '#host/backend/sessions/deploy-sessions.ts'
 import { loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
 import { featuresDirIn } from '#host/packages/feature-catalog-file.ts'
 import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts'
@@ -17,6 +18,7 @@ import { createFolderQuestions } from './packages/local-dependency-dialogs.ts'
 import { registerPackageFolderChannels } from './packages/package-folder-channels.ts'
 import { registerRegistryChannels } from './packages/registry-channels.ts'
 import { registerProjectIpc } from './projects/project-channels.ts'
+import { registerUnityChannels } from './unity-channels.ts'
 
 export type ProjectHostServices = {
   readonly shell: Pick<DesktopShell, 'dialogs' | 'environment'>
@@ -63,13 +65,16 @@ export function registerProjectHost(
     textFor,
   })
   registerRegistryChannels(channels, operations)
-  const backend = registerBackendChannels(channels, { appDataFolder })
+  const sessions = new DeploySessions()
+  const backend = registerBackendChannels(channels, { appDataFolder, sessions })
   registerExportChannels(channels, { dialogs, textFor })
+  const unity = registerUnityChannels(channels, { dialogs, appDataFolder, sessions, textFor, log })
   return {
     onWindowClosed(window) {
       projects.onWindowClosed(window)
       operations.revokeOwner(window)
       backend.onWindowClosed(window)
+      unity.onWindowClosed(window)
     },
   }
 }

@@ -28,6 +28,8 @@ export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): r
       return [t('validation:unityRefusal.versionTooOld', { version: refusal.version, lowest: refusal.lowest })]
     case 'neverOpened':
       return [t('validation:unityRefusal.neverOpened')]
+    case 'credentialsMissing':
+      return [t('validation:unityRefusal.credentialsMissing', { stack: refusal.stackName })]
     case 'manifestInvalid':
       return [formatUnityManifestProblem(refusal.problem, refusal.file, t)]
     case 'filesInTheWay':

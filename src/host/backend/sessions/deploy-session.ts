@@ -2,6 +2,7 @@ import type { DeployTarget, StackEventListing, StackUpsertOutcome } from '#core/
 import type { StackChangeSet } from '#core/contract/deploy-channels.ts'
 import { type BackendFailure, backendFailure } from '#host/backend/backend-failure.ts'
 import { type BackendReply, replyOf } from '#host/backend/backend-reply.ts'
+import { type ClientCredentials, readClientCredentials } from '#host/backend/client-credentials.ts'
 import { createContextManager, type DeployContext, type DeployContextManager } from '#host/backend/deploy-context.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readStackStatus } from '#host/backend/stack-access.ts'
@@ -23,7 +24,7 @@ type Ask<Data> = (client: DeployRestClient) => Promise<BackendReply<Data>>
 /** Right to deploy to one region of a project. An expired token is replaced as long as the account is signed in. */
 export class DeploySession {
   readonly #account: SignedInAccount
-  readonly #target: DeployTarget
+  readonly target: DeployTarget
   readonly #contexts: DeployContextManager
   readonly #ending = new AbortController()
   readonly #sending = new Set<Promise<unknown>>()
@@ -34,13 +35,16 @@ export class DeploySession {
 
   constructor(account: SignedInAccount, target: DeployTarget, projectToken: string) {
     this.#account = account
-    this.#target = target
+    this.target = target
     this.#contexts = createContextManager(account.constant)
     this.#context = this.#contexts.create(projectToken, target.region, target.projectName)
   }
 
   readStatus = (stackName: string): Promise<BackendReply<string>> =>
     this.#read((client) => readStackStatus(client, stackName))
+
+  readClientCredentials = (): Promise<BackendReply<ClientCredentials | undefined>> =>
+    this.#read((client) => replyOf('deploy', () => readClientCredentials(client)))
 
   listEvents = (stackName: string): Promise<BackendReply<StackEventListing>> =>
     this.#read((client) => replyOf('deploy', () => collectStackEvents(client, stackName, EVENT_PAGE_CAP)))
@@ -107,7 +111,7 @@ export class DeploySession {
   }
 
   async #renew(expired: DeployContext): Promise<BackendReply<DeployContext>> {
-    const { projectName, region } = this.#target
+    const { projectName, region } = this.target
     const token = await replyOf('account', () => this.#account.session.getProjectToken(projectName))
     if (!token.success) return token
     this.#context = this.#contexts.create(token.data, region, projectName)
