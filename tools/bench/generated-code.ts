@@ -19,26 +19,38 @@ function generate(project: Project, texts = new RenderedTexts()): number {
 
 const generateFirst = (packages: number, types: number) => async () => generate(projectOf(packages, types))
 
-const texts = new RenderedTexts()
-let edited: Project | undefined
-let price = 0
+/** After the edit of a row in the first type of a package. */
+const generateAgain = (packageNumber: number) => {
+  const texts = new RenderedTexts()
+  let edited: Project | undefined
+  let price = 0
+  return async () => {
+    if (edited === undefined) {
+      edited = projectOf(40, 400)
+      generate(edited, texts)
+    }
+    price += 1
+    edited = withPriceInFirstRow(edited, largeProjectType(packageNumber, 1), price)
+    return generate(edited, texts)
+  }
+}
 
 export const generatedCode: readonly Bench[] = [
   {
-    name: 'generate the C# of a large project again after the edit of one of 10,000 rows',
+    name: 'generate the C# of a large project again after the edit of a cell',
+    floorName: 'generating it first',
+    bar: 0.2,
+    rounds: 5,
+    floor: generateFirst(40, 400),
+    measured: generateAgain(2),
+  },
+  {
+    name: 'the same where the type has 10,000 rows',
     floorName: 'generating it first',
     bar: 0.35,
     rounds: 5,
     floor: generateFirst(40, 400),
-    async measured() {
-      if (edited === undefined) {
-        edited = projectOf(40, 400)
-        generate(edited, texts)
-      }
-      price += 1
-      edited = withPriceInFirstRow(edited, largeProjectType(1, 1), price)
-      return generate(edited, texts)
-    },
+    measured: generateAgain(1),
   },
   {
     name: 'generate the C# of twice as many packages',

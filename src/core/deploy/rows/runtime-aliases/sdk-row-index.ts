@@ -1,3 +1,4 @@
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import {
   type BuiltRowTrace,
   type BuiltTraceRow,
@@ -21,26 +22,22 @@ export class ExpectedSdkRowIndex {
 
   constructor({ rows, rootMissing }: BuiltRowTrace) {
     this.#rootMissing = rootMissing
-    const filed = rows.map((row) => {
+    const byTuple = new Map<string, BuiltTraceRow[]>()
+    const openByRoute = new Map<string, BuiltTraceRow[]>()
+    for (const row of rows) {
       const path = rowPathOf(row)
       const tuple = observedKeyTupleOf(path)
-      return { row, key: tuple && tupleKey(tuple), route: routeKey(path) }
-    })
-    const grouped = (entries: typeof filed, keyOf: (entry: (typeof filed)[number]) => string) =>
-      new Map(Array.from(Map.groupBy(entries, keyOf), ([key, group]) => [key, group.map(({ row }) => row)] as const))
-    this.#byTuple = grouped(
-      filed.filter(({ key }) => key !== undefined),
-      ({ key = '' }) => key,
-    )
-    this.#openByRoute = grouped(
-      filed.filter(({ key }) => key === undefined),
-      ({ route }) => route,
-    )
+      const key = tuple && tupleKey(tuple)
+      const group = key === undefined ? entryOf(openByRoute, routeKey(path), () => []) : entryOf(byTuple, key, () => [])
+      group.push(row)
+    }
+    this.#byTuple = byTuple
+    this.#openByRoute = openByRoute
   }
 
   match(tuple: ObservedKeyTuple): SdkRowMatch {
     const key = this.#rootMissing || tuple.length === 0 ? undefined : tupleKey(tuple)
-    const open = this.#openByRoute.get(routeKey(tuple)) ?? []
+    const open = this.#openByRoute.size === 0 ? [] : (this.#openByRoute.get(routeKey(tuple)) ?? [])
     if (key === undefined || open.some((row) => couldMatch(row, tuple))) return { kind: 'unresolved' }
     const [row, ...others] = this.#byTuple.get(key) ?? []
     if (row === undefined) return { kind: 'missing' }
