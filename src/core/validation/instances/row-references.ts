@@ -59,9 +59,12 @@ const SOUND: readonly InstanceCellError[] = []
  * something else now. Ask for all records of the package: the others are forgotten when an id changes.
  */
 export function referenceErrors({ type, context, inputs }: ReferenceScope): ErrorsOfRecord {
+  const holders = referenceHoldersOf(type)
+  // All such types share one list, which would keep the last project for good.
+  if (holders.length === 0) return () => SOUND
   const { pkg, project } = context.source.viewer
   const { structure } = project
-  const ofType = entryOf(lastJudged, referenceHoldersOf(type), () => new Map<PackageId, Judged>())
+  const ofType = entryOf(lastJudged, holders, () => new Map<PackageId, Judged>())
   const last = ofType.get(pkg.id)
   const changed = last && idsChangedSince(last.inputs, inputs)
   const changedIds = changed && context.withIdsSeen(referencedTargets(type), changed)

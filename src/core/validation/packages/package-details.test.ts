@@ -113,14 +113,14 @@ test('each error that is told counts once, by what people open to mend it', () =
   })
 })
 
-test('findings of earlier revisions are freed, though later ones are compared with them', async () => {
+test('findings are freed with the project, though later ones are compared with them', async () => {
   const withFaultyRow = (id: string): Project =>
     buildProject({
       game: { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { [id]: { price: 'high' } } } },
     })
   const found = ['axe', 'bow', 'sword'].map((id) => new WeakRef(detailsOf(withFaultyRow(id)).details))
   await collectGarbage()
-  expect(found.map((details) => details.deref() !== undefined)).toEqual([false, false, true])
+  expect(found.map((details) => details.deref() !== undefined)).toEqual([false, false, false])
 })
 
 test('rows whose ids master data needs count row by row, in the table of their type', () => {

@@ -63,8 +63,12 @@ const CHECKS: readonly PackageCheck[] = [
 const NO_CHECKS: readonly PackageCheck[] = []
 
 const detailsOfFaults = new WeakChainCache<PackageValidationDetails>()
-/** What each package had when it was last judged, of which all stays that still holds. */
-const lastDetails = new WeakMap<Catalog, Map<PackageId, FoundDetails>>()
+/**
+ * What each package had when it was last judged, of which all stays that still holds. It goes with the last one who
+ * shows it: projects are closed, and the catalog stays.
+ */
+const lastDetails = new WeakMap<Catalog, Map<PackageId, WeakRef<PackageValidationDetails>>>()
+const listsOfDetails = new WeakMap<PackageValidationDetails, FindingLists>()
 
 export function collectPackageValidationDetails({
   pkg,
@@ -91,11 +95,11 @@ export function collectPackageValidationDetails({
   const inputs = [catalog, project.structure.dependencies, ...results, ofDeployment]
   return cachedComputeWeakChain(detailsOfFaults, inputs, `${pkg.id}/${withConsequences}`, () => {
     const faults = [...withoutAmbiguousRefs(withoutSampled(results.flat(), ofDeployment)), ...ofDeployment]
-    if (withConsequences) return foundDetails(faults, ofDeployment, undefined).details
+    if (withConsequences) return foundDetails(faults, ofDeployment, undefined)
     const last = entryOf(lastDetails, catalog, () => new Map())
-    const found = foundDetails(withoutConsequences(faults, bound), ofDeployment, last.get(pkg.id))
-    last.set(pkg.id, found)
-    return found.details
+    const details = foundDetails(withoutConsequences(faults, bound), ofDeployment, last.get(pkg.id)?.deref())
+    last.set(pkg.id, new WeakRef(details))
+    return details
   })
 }
 
@@ -107,29 +111,30 @@ const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] =>
 
 type FindingLists = ReadonlyMap<string, readonly Finding[]>
 
-type FoundDetails = { readonly lists: FindingLists; readonly details: PackageValidationDetails }
-
 const NO_FINDINGS: readonly Finding[] = []
 
 function foundDetails(
   faults: readonly Fault[],
   ofDeployment: readonly Fault[],
-  last: FoundDetails | undefined,
-): FoundDetails {
+  last: PackageValidationDetails | undefined,
+): PackageValidationDetails {
+  const lastLists = last && listsOfDetails.get(last)
   const bySubject = Map.groupBy(faults, ({ subject }) => ProblemSubject.toKeyString(subject))
   const lists = new Map(
-    Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, last?.lists.get(subject))]),
+    Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, lastLists?.get(subject))]),
   )
-  const before = Array.from(last?.lists.values() ?? [])
+  const before = Array.from(lastLists?.values() ?? [])
   const isSame =
     before.length === lists.size && Array.from(lists.values()).every((list, index) => list === before[index])
   if (last !== undefined && isSame) return last
   const cells = Array.from(lists.values()).flatMap((list) =>
     list.flatMap((finding) => (finding.family === 'cell' ? [finding.source] : [])),
   )
-  const tables = keptMembers(rowErrorTables(cells), last?.details.tables)
+  const tables = keptMembers(rowErrorTables(cells), last?.tables)
   const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
-  return { lists, details: { findingsOf: findingsIn(lists), subjects, tables, counts: countsOf(lists), ofDeployment } }
+  const details = { findingsOf: findingsIn(lists), subjects, tables, counts: countsOf(lists), ofDeployment }
+  listsOfDetails.set(details, lists)
+  return details
 }
 
 /** Made apart from the earlier details, which it would keep alive, and these the ones before them. */
