@@ -72,6 +72,10 @@ const PACKAGE_PAGES = {
     const { ActionTransformEditorPage } = await import('#ui/pages/action-transform/page.tsx')
     return { Component: ActionTransformEditorPage }
   }),
+  uiComponent: pageAt(APP_ROUTES.uiComponent, async () => {
+    const { UiComponentPage } = await import('#ui/pages/ui-component/page.tsx')
+    return { Component: UiComponentPage }
+  }),
 }
 
 const packageLayout = pageAt(undefined, async () => {

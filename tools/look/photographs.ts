@@ -58,6 +58,11 @@ const openPane = (row: number, column: number) => async (page: Page) => {
   await page.getByTestId('side-pane').waitFor()
 }
 
+const openItem = (name: string) => async (page: Page) => {
+  await page.getByTestId(`open-item-${name}`).click()
+  await page.getByTestId('item-finding').first().waitFor()
+}
+
 /** They are judged after the page is there. */
 const showsFindings = (page: Page) => page.waitForTimeout(1000)
 
@@ -205,6 +210,11 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
     sheet: 'transform',
     prepare: (page) => page.getByTestId('output-0').getByTestId('field-source').last().click(),
   },
+  { name: 'component', sheet: 'component', isPage: true, prepare: openItem('startable') },
+  { name: 'component-gauge', sheet: 'component', isPage: true, prepare: openItem('stage') },
+  { name: 'component-text', sheet: 'component', prepare: openItem('cost') },
+  { name: 'component-button', sheet: 'component', prepare: openItem('start') },
+  { name: 'component-kinds', sheet: 'component', prepare: press('add-item') },
   { name: 'packages', sheet: 'packages', isPage: true },
   { name: 'package-overview', sheet: 'package-overview', isPage: true },
   { name: 'package-overview-menu', sheet: 'package-overview', prepare: press('open-page-menu') },

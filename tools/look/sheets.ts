@@ -18,6 +18,7 @@ const FILES: Readonly<Record<string, () => Promise<Sheets>>> = {
   value: async () => (await import('./rows-page.tsx')).ROWS_SHEETS,
   start: async () => (await import('./start-page.tsx')).START_SHEETS,
   transform: async () => (await import('./transform-page.tsx')).TRANSFORM_SHEETS,
+  component: async () => (await import('./component-page.tsx')).COMPONENT_SHEETS,
   type: async () => ({ 'type-page': (await import('./type-page.tsx')).TypePage }),
   unsaved: async () => ({ unsaved: (await import('./unsaved-changes.tsx')).UnsavedChanges }),
 }

@@ -24,6 +24,7 @@ export const APP_ROUTES = {
   masterResource: '/packages/:packageId/master/:resourceId',
   userResource: '/packages/:packageId/user/:resourceId',
   actionTransform: '/packages/:packageId/transforms/:transformId',
+  uiComponent: '/packages/:packageId/ui-components/:definitionId',
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
   codegen: '/codegen',
@@ -31,6 +32,13 @@ export const APP_ROUTES = {
   codegenDomainType: '/codegen/:packageId/types/:domainTypeId',
   relations: '/relations',
   economy: '/economy',
+  simpleHome: '/simple',
+  simpleCatalog: '/simple/catalog',
+  simpleTables: '/simple/tables',
+  simpleTable: '/simple/tables/:packageId/:domainTypeId',
+  simpleTableStructure: '/simple/tables/:packageId/:domainTypeId/structure',
+  simpleTableUsage: '/simple/tables/:packageId/:domainTypeId/usage',
+  simplePublish: '/simple/publish',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES
@@ -116,7 +124,7 @@ const pathOfUrl = (url: string): string => /^[^?#]*/.exec(url)?.[0] ?? ''
 
 /** How the path of a page names its package, not decoded; undefined for a page that belongs to none. */
 export const packageSegmentOf = (path: string): string | undefined =>
-  /^\/(?:packages|master-data|deploy|codegen)\/([^/]+)/.exec(path)?.[1]
+  /^\/(?:packages|master-data|deploy|codegen|simple\/tables)\/([^/]+)/.exec(path)?.[1]
 
 /** Reads the package segment of an address; undefined when it names no package. */
 export function decodePackageIdFromRoute(segment: string): PackageId | undefined {

@@ -82,6 +82,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   INVALID_RESOURCE_URL: 'invalidResourceUrl',
   TRANSFORM_NOT_FOUND: 'transformNotFound',
   INVALID_TRANSFORM_URL: 'invalidTransformUrl',
+  UI_COMPONENT_NOT_FOUND: 'uiComponentNotFound',
+  INVALID_UI_COMPONENT_URL: 'invalidUiComponentUrl',
 
   PARTIAL_ROW_INSERT: 'rowEdit.partialInsert',
   PARTIAL_CELL_CLEAR: 'rowEdit.partialClear',

@@ -165,6 +165,8 @@ function transformField(source: TransformFinding): FieldTarget | undefined {
 
 /** What is wrong with a resource may stand at a choice that is no field of its model. */
 function choiceWithFault({ family, source }: WordedFinding): string | undefined {
+  // What the component shows.
+  if (family === 'uiComponent') return 'target'
   if (family === 'userData') return playerDataField(source)
   const isOfRows =
     family === 'masterData' &&

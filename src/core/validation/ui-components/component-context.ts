@@ -10,6 +10,7 @@ import type { CompanionLookup, CompanionOwner } from './wired-sources.ts'
 /** What the items of one component can read. */
 export type UiComponentContext = {
   readonly scope: UiComponentScope
+  readonly target: UiComponentTarget
   /** What the component shows. */
   readonly owner: UiItemOwner
   /** Nothing for a type that is gone. */
@@ -39,6 +40,7 @@ export class UiComponentContexts {
   of({ target }: Pick<UiComponentDefinition, 'target'>): Result<UiComponentContext, UiOwnerFailure> {
     return Result.map(this.ownerOf(target), (owner) => ({
       scope: this.#scope,
+      target,
       owner,
       companionOf: (typeId) => this.#companionOf(typeId),
       ownerOf: (other) => this.ownerOf(other),

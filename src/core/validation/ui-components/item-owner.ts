@@ -8,12 +8,16 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 
 /** What the items of a component read: the rows of a type, or the elements of a list inside them. */
 export type UiItemOwner = {
   readonly name: string
+  /** What the class of the type is called, and the lists from there, each of which adds its name. */
+  readonly hostClassName: string
+  readonly steps: readonly { readonly propertyName: PropertyName }[]
   readonly rows: RowSourceCoordinate
   /** As the package of the component reads them. */
   readonly properties: EffectiveProperties
@@ -33,6 +37,8 @@ export type UiOwnerFailure = {
 /** The package whose components are looked at, in its project. */
 export type UiComponentScope = { readonly bound: ProjectPackage; readonly catalog: Catalog }
 
+const contextOf = ({ bound, catalog }: UiComponentScope) => getProjectCanonicalContext(bound.project, catalog)
+
 export function uiItemOwnerOf(
   { hostTypeId, propertyPath: [first, ...rest] }: UiComponentTarget,
   scope: UiComponentScope,
@@ -45,22 +51,21 @@ export function uiItemOwnerOf(
   if (host.canonicalType === undefined) return Result.failure({ kind: 'sourceNotOperable' })
   const rows = site.kind === 'success' ? mountedSiteRowSourceCoordinate(site.value) : undefined
   if (site.kind === 'failure' || rows?.kind !== 'inlineElement') return Result.failure({ kind: 'listGone' })
-  const { schema } = site.value
+  const { schema, steps } = site.value
   const { structure } = bound.project
   return Result.success({
     name: schema.name,
+    hostClassName: contextOf(scope).registry.resolveCanonicalEmitName(host.resolved),
+    steps,
     rows,
     properties: InlineElementSchema.effectiveProperties(schema),
     actions: readOwnedInlineDelegatedActions({ schema, coordinate: rows, structure, catalog }).actions,
   })
 }
 
-function ownerOfType(
-  typeId: DomainTypeId,
-  { bound: { pkg, project }, catalog }: UiComponentScope,
-): Result<UiItemOwner, UiOwnerFailure> {
-  const { snapshotReader, registry } = getProjectCanonicalContext(project, catalog)
-  const snapshot = snapshotReader.getCompiledSnapshotById(pkg, typeId)
+function ownerOfType(typeId: DomainTypeId, scope: UiComponentScope): Result<UiItemOwner, UiOwnerFailure> {
+  const { snapshotReader, registry } = contextOf(scope)
+  const snapshot = snapshotReader.getCompiledSnapshotById(scope.bound.pkg, typeId)
   if (snapshot === undefined) return Result.failure({ kind: 'typeGone' })
   const { canonicalType, resolved, resolvedDelegatedActions } = snapshot
   if (canonicalType === undefined) return Result.failure({ kind: 'sourceNotOperable' })
@@ -68,6 +73,8 @@ function ownerOfType(
   const ofClass = registry.composedEmitSnapshot(snapshot)?.resolvedDelegatedActions
   return Result.success({
     name: resolved.name,
+    hostClassName: registry.resolveCanonicalEmitName(resolved),
+    steps: [],
     rows: { kind: 'ordinary', type: canonicalType },
     properties: resolved.effectiveProperties,
     actions: ofClass?.filter(({ authored }) => known.has(authored.stableKey)) ?? resolvedDelegatedActions,

@@ -70,6 +70,8 @@ export const ADAPTER_ERROR_CODES = {
   invalidResourceUrl: 'INVALID_RESOURCE_URL',
   transformNotFound: 'TRANSFORM_NOT_FOUND',
   invalidTransformUrl: 'INVALID_TRANSFORM_URL',
+  uiComponentNotFound: 'UI_COMPONENT_NOT_FOUND',
+  invalidUiComponentUrl: 'INVALID_UI_COMPONENT_URL',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

@@ -11,6 +11,8 @@ import {
 } from '#ui/pages/deletion/package-deletions.tsx'
 import { CreateTypeDialog } from '#ui/pages/domain-type/create-type-dialog.tsx'
 import { ExtendTypeDialog } from '#ui/pages/domain-type/extend-type-dialog.tsx'
+import { CreateUiComponentDialog } from '#ui/pages/ui-component/create-dialog.tsx'
+import { DeleteUiComponentDialog } from '#ui/pages/ui-component/delete-dialog.tsx'
 import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import {
   AskForContext,
@@ -30,10 +32,12 @@ const PACKAGE_DIALOGS: DialogTable = {
   masterDataResource: CreateMasterDataDialog,
   userDataResource: CreateUserDataDialog,
   actionTransform: CreateTransformDialog,
+  uiComponent: CreateUiComponentDialog,
   deleteDomainType: DeleteDomainTypeDialog,
   deleteMasterDataResource: DeleteResourceDialog,
   deleteUserDataResource: DeleteResourceDialog,
   deleteActionTransform: DeleteActionTransformDialog,
+  deleteUiComponent: DeleteUiComponentDialog,
 }
 
 /** Whether somebody has built the dialog for such a request. */

@@ -8,12 +8,14 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 const { typeNotFound, invalidTypeUrl, resourceNotFound, invalidResourceUrl, transformNotFound, invalidTransformUrl } =
   ADAPTER_ERROR_CODES
+const { uiComponentNotFound, invalidUiComponentUrl } = ADAPTER_ERROR_CODES
 
 /** What pages of a package are about, with what is said when the address names none. */
 const CODES = {
   domainType: { missing: typeNotFound, invalidUrl: invalidTypeUrl },
   resource: { missing: resourceNotFound, invalidUrl: invalidResourceUrl },
   actionTransform: { missing: transformNotFound, invalidUrl: invalidTransformUrl },
+  uiComponent: { missing: uiComponentNotFound, invalidUrl: invalidUiComponentUrl },
 } as const
 
 type RouteErrorNavigation = {

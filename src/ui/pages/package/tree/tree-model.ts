@@ -1,18 +1,16 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
-import { formatActionCategory, formatUnresolvedId } from '#core/messages/labels.ts'
+import { formatActionCategory } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import { resolveMountPathLabel } from '#core/model/canonical-types/mount-labels.ts'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
@@ -165,24 +163,12 @@ const componentNodes = ({ bound, t }: PackageTree, offered: OfferedRequest): rea
   bound.pkg.uiComponents.toArray().map(({ id: definitionId, target }) => ({
     kind: 'uiComponent',
     nodeId: `ui-component:${definitionId}`,
-    label: componentLabel(target, bound, t),
+    label: componentLabel(target, bound.pkg.id, bound.project, t),
     children: [],
     to: linkTo(AppRoutes.uiComponentUrl(bound.pkg.id, definitionId)),
     subject: { kind: 'uiComponent', packageId: bound.pkg.id, definitionId },
     deletion: offered({ kind: 'deleteUiComponent', definitionId }),
   }))
-
-/** The type that the component shows, or the list inside one. */
-function componentLabel(
-  { hostTypeId, propertyPath: [first, ...others] }: UiComponentTarget,
-  { pkg, project }: ProjectPackage,
-  t: Translate,
-): string {
-  const host = MountPath.local(hostTypeId)
-  const mount = first === undefined ? host : MountPath.inlineElement(host, [first, ...others])
-  const { type, properties } = resolveMountPathLabel(mount, pkg.id, project)
-  return [type, ...properties].map(({ id, name }) => name ?? formatUnresolvedId(t, id)).join('.')
-}
 
 /** The first line of a thing counts. */
 function entriesOf(nodes: readonly TreeNode[]): ReadonlyMap<string, TreeEntry> {

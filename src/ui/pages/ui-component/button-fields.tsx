@@ -1,0 +1,164 @@
+import { Link } from 'react-router'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { propertiesOfferedTo } from '#core/editing/ui-components/property-choices.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { bindPackage } from '#core/model/project/project-package.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { UiButtonActionItem, type UiComponentItem } from '#core/model/ui-components/component-item.ts'
+import { UiValueSource } from '#core/model/ui-components/value-source.ts'
+import { uiButtonParameters } from '#core/validation/ui-components/button-parameters.ts'
+import { UiSlot } from '#core/validation/ui-components/item-slots.ts'
+import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
+import { UnverifiedKvxActionParameterName } from '#core/values/names/catalog-names.ts'
+import { Result } from '#core/values/result.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { SourceEditor } from './source-editor.tsx'
+
+const TEXT = PropertyType.primitive('string')
+
+const inButton = (change: (present: UiButtonActionItem) => UiButtonActionItem) => (present: UiComponentItem) =>
+  present.kind === 'buttonAction' ? change(present) : present
+
+/** The action that a press runs, and what it asks for. */
+export function ButtonFields({ item }: { item: UiButtonActionItem }) {
+  const t = useTranslate()
+  const resourceLabel = useResourceLabels()
+  const { owner, scope } = useComponentReads()
+  const { isEditable, editItem } = useComponentEditing()
+  const target = Result.valueOrUndefined(UiButtonActionItem.target(item))
+  const key = target && ExternalResourceRef.actionKey(target.targetResource, target.targetActionKey)
+  const action = owner.actions.find(({ authored }) => authored.stableKey === key)
+  const parameters = action ? uiButtonParameters(action, owner, scope) : []
+  const known = new Set(parameters.map(({ name }) => name))
+  const others = item.arguments.filter(({ parameterName }) => !known.has(parameterName))
+  const label = t('pages:uiComponent.field.action')
+  function choose(stableKey: string): void {
+    const chosen = owner.actions.find(({ authored }) => authored.stableKey === stableKey)
+    if (chosen === undefined) return
+    const { targetResource, targetActionKey } = chosen.authored
+    editItem(
+      item.id,
+      inButton((present) => ({ ...present, targetResource, targetActionKey })),
+    )
+  }
+  const change = (name: string, source: UiValueSource) =>
+    editItem(
+      item.id,
+      inButton((present) => {
+        const left = present.arguments.filter(({ parameterName }) => parameterName !== name)
+        const parameterName = UnverifiedKvxActionParameterName(name)
+        return { ...present, arguments: source.kind === 'unset' ? left : [...left, { parameterName, source }] }
+      }),
+    )
+  if (owner.actions.length === 0 && key === undefined) return <NoActions />
+  return (
+    <>
+      <FieldRow field={{ scope: item.id, path: UiSlot.action }} label={label} isRequired>
+        <span data-field-value className="flex">
+          <SearchableSelect
+            value={key}
+            valueLabel={action?.authored.methodName ?? key}
+            options={() =>
+              owner.actions.map((each) => ({
+                value: each.authored.stableKey,
+                label: UiSourcePolicy.isSelectableDelegatedAction(each)
+                  ? each.authored.methodName
+                  : t('pages:uiComponent.actionAtFault', { name: each.authored.methodName }),
+                description: resourceLabel(each.authored.targetResource) ?? '',
+              }))
+            }
+            onValueChange={choose}
+            placeholder={t('pages:uiComponent.chooseAction')}
+            searchPlaceholder={t('pages:uiComponent.searchActions')}
+            emptyText={t('pages:uiComponent.noActionFound')}
+            aria-label={label}
+            disabled={!isEditable}
+            portaled
+            testId="button-action"
+          />
+        </span>
+      </FieldRow>
+      {parameters.map(({ name, primitiveType, required }) => (
+        <FieldRow
+          key={name}
+          field={{ scope: item.id, path: UiSlot.ofArgument(name) }}
+          label={name}
+          level={1}
+          isRequired={required}
+        >
+          <SourceEditor
+            label={name}
+            source={item.arguments.find(({ parameterName }) => parameterName === name)?.source ?? UiValueSource.unset}
+            kinds={UiSourcePolicy.sourceKindsFor(item.kind, 'buttonArgument')}
+            properties={propertiesOfferedTo(item.kind, owner.properties.ordered)}
+            literalType={primitiveType ? PropertyType.primitive(primitiveType) : TEXT}
+            onChange={(source) => change(name, source)}
+          />
+        </FieldRow>
+      ))}
+      {others.map(({ parameterName, source }) => (
+        <FieldRow
+          key={parameterName}
+          field={{ scope: item.id, path: UiSlot.ofArgument(parameterName) }}
+          label={parameterName}
+          level={1}
+          end={
+            isEditable && (
+              <RemoveButton name={parameterName} onRemove={() => change(parameterName, UiValueSource.unset)} />
+            )
+          }
+        >
+          <SourceEditor
+            label={parameterName}
+            source={source}
+            kinds={UiSourcePolicy.sourceKindsFor(item.kind, 'buttonArgument')}
+            properties={owner.properties.ordered}
+            literalType={TEXT}
+            onChange={(next) => change(parameterName, next)}
+          />
+        </FieldRow>
+      ))}
+    </>
+  )
+}
+
+/** Actions are offered on the page of the type. */
+function NoActions() {
+  const t = useTranslate()
+  const { pkg } = usePackagePage()
+  const { owner, target } = useComponentReads()
+  const to = linkTo(AppRoutes.domainTypeUrl(pkg.id, target.hostTypeId, target.propertyPath[0]))
+  const text = t('pages:uiComponent.noActions', { type: owner.name })
+  return (
+    <p data-testid="no-actions" className="py-1">
+      {to === undefined ? (
+        text
+      ) : (
+        <Link to={to} className="rounded-sm text-accent-hover hover:underline">
+          {text}
+        </Link>
+      )}
+    </p>
+  )
+}
+
+/** What the action runs on, where its name alone does not tell it. */
+function useResourceLabels(): (ref: ExternalResourceRef) => string | undefined {
+  const t = useTranslate()
+  const { project } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  return (ref) => {
+    const pkg = project.getPackage(ref.sourcePackageId)
+    if (pkg === undefined) return undefined
+    const bound = bindPackage(project, pkg)
+    const target = bound.resolveResourceRef(ref)
+    return target && CatalogResourceDisplayLabeler.of(bound, catalog, t)(target.resource).label
+  }
+}

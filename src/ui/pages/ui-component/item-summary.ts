@@ -1,0 +1,78 @@
+import { type ConditionLine, isConditionGroup, testOf } from '#core/editing/ui-components/condition-changes.ts'
+import { subjectNameOf } from '#core/editing/ui-components/default-class-name.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
+import type { UiCondition } from '#core/model/ui-components/condition.ts'
+import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
+import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
+import { assertNever } from '#core/values/invariant.ts'
+
+type Names = { readonly t: Translate; readonly reads: UiComponentContext | undefined }
+
+/** What an item shows or does, in one line; empty as long as nothing is chosen. */
+export function itemSummary(item: UiComponentItem, names: Names): string {
+  switch (item.kind) {
+    case 'label':
+    case 'value':
+    case 'countdown':
+    case 'image':
+      return sourceText(item.source, names)
+    case 'gauge':
+      return [item.current, item.max].map((source) => sourceText(source, names)).join(' / ')
+    case 'buttonAction':
+      return names.reads ? (subjectNameOf(item, names.reads.owner) ?? '') : ''
+    case 'templateLabel':
+      return typeof item.template === 'string' ? item.template : (Object.values(item.template)[0] ?? '')
+    case 'activeToggle':
+    case 'interactable':
+      return conditionSummary(item.condition, names)
+    default:
+      return assertNever(item)
+  }
+}
+
+/** The first test, and how many more there are. */
+function conditionSummary(condition: UiCondition, names: Names): string {
+  const lines = linesOf(condition, names)
+  const [first = '', ...others] = lines
+  return others.length === 0 ? first : names.t('pages:uiComponent.summary.more', { first, count: others.length })
+}
+
+function linesOf(condition: UiCondition, names: Names): readonly string[] {
+  if (isConditionGroup(condition)) return condition.children.flatMap((child) => linesOf(child, names))
+  if (condition.kind !== 'not') return [lineText(condition, false, names)]
+  const { child } = condition
+  if (child.kind === 'truthy' || child.kind === 'rowElement') return [lineText(child, true, names)]
+  return linesOf(child, names).map((line) => names.t('pages:uiComponent.summary.not', { condition: line }))
+}
+
+function lineText(line: ConditionLine, isNegated: boolean, names: Names): string {
+  const test = testOf(line, isNegated)
+  if (line.kind === 'comparison') {
+    const [lhs, rhs] = [line.lhs, line.rhs].map((source) => sourceText(source, names) || '…')
+    return `${lhs} ${names.t(`pages:uiComponent.test.${test}`)} ${rhs}`
+  }
+  const source = line.kind === 'truthy' ? line.source : line.list
+  const name = sourceText(source, names) || '…'
+  return names.t(`pages:uiComponent.summary.${isNegated ? 'isNotSet' : 'isSet'}`, { name })
+}
+
+function sourceText(source: UiValueSource, { t, reads }: Names): string {
+  switch (source.kind) {
+    case 'unset':
+      return ''
+    case 'property':
+      return reads?.owner.properties.byId.get(source.propertyId)?.name ?? '…'
+    case 'literal':
+      return source.value === null ? '' : String(source.value)
+    case 'foreignRow':
+      return [
+        source.rowId,
+        reads?.companionOf(source.sourceDomainTypeId)?.properties.byId.get(source.propertyId)?.name ?? '…',
+      ].join('.')
+    case 'tableBand':
+      return t('pages:resource.source.kind.tableBand')
+    default:
+      return assertNever(source)
+  }
+}

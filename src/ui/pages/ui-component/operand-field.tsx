@@ -1,0 +1,134 @@
+import type { FieldTarget } from '#core/contract/app-routes.ts'
+import type { ConditionLine } from '#core/editing/ui-components/condition-changes.ts'
+import type { UiCondition } from '#core/model/ui-components/condition.ts'
+import { UiValueSource } from '#core/model/ui-components/value-source.ts'
+import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
+import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { fieldKey } from '#ui/pages/resource/field-guide.ts'
+import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
+import { PropertyField } from '#ui/pages/resource/property-field.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { SourceEditor } from './source-editor.tsx'
+
+type OperandFieldProps = {
+  field: FieldTarget
+  label: string
+  line: ConditionLine
+  side: 'lhs' | 'rhs'
+  onChange: (line: UiCondition) => void
+}
+
+/** What a test asks about, or compares it with. */
+export function OperandField({ field, label, line, side, onChange }: OperandFieldProps) {
+  return (
+    <span data-field={fieldKey(field)} className="flex min-w-0 grow basis-56 has-data-wide:basis-96">
+      <FieldRowContext value={{ label, isInvalid: false, describedBy: undefined }}>
+        {line.kind === 'rowElement' ? (
+          <ParentListField line={line} onChange={onChange} />
+        ) : (
+          <ValueOperand label={label} line={line} side={side} onChange={onChange} />
+        )}
+      </FieldRowContext>
+    </span>
+  )
+}
+
+type ValueLine = Exclude<ConditionLine, { readonly kind: 'rowElement' }>
+
+function ValueOperand({
+  label,
+  line,
+  side,
+  onChange,
+}: Omit<OperandFieldProps, 'field' | 'line'> & { line: ValueLine }) {
+  const reads = useComponentReads()
+  const { pkg, project } = usePackagePage()
+  const parent = reads.rowElementTarget()
+  const source = line.kind === 'truthy' ? line.source : line[side]
+  const other = line.kind === 'truthy' ? undefined : line[side === 'lhs' ? 'rhs' : 'lhs']
+  // The type above as the package calls it: only its own types can be named.
+  const parentType =
+    parent.kind === 'ok' && parent.coordinate.kind === 'ordinary'
+      ? project.typeIndex.declarationsOfRoot(pkg, parent.coordinate.type)[0]?.id
+      : undefined
+  return (
+    <SourceEditor
+      label={label}
+      source={source}
+      kinds={UiSourcePolicy.operandKinds}
+      properties={reads.owner.properties.ordered}
+      literalType={typeOfOperand(other, reads)}
+      onChange={(next) => onChange(line.kind === 'truthy' ? { ...line, source: next } : { ...line, [side]: next })}
+      further={
+        line.kind === 'truthy' && parentType !== undefined
+          ? {
+              source: 'parentList',
+              onChoose: () =>
+                onChange({
+                  kind: 'rowElement',
+                  source: { hostTypeId: parentType, propertyPath: [] },
+                  list: UiValueSource.unset,
+                }),
+            }
+          : undefined
+      }
+    />
+  )
+}
+
+/** A fixed value is entered as what it is compared with. */
+function typeOfOperand(other: UiValueSource | undefined, { owner, companionOf }: UiComponentContext): PropertyType {
+  const property =
+    other?.kind === 'property'
+      ? owner.properties.byId.get(other.propertyId)
+      : other?.kind === 'foreignRow'
+        ? companionOf(other.sourceDomainTypeId)?.properties.byId.get(other.propertyId)
+        : undefined
+  return property?.type ?? PropertyType.primitive('string')
+}
+
+/** The row above has a place for each of the shown rows. */
+function ParentListField({
+  line,
+  onChange,
+}: {
+  line: Extract<ConditionLine, { readonly kind: 'rowElement' }>
+  onChange: (line: UiCondition) => void
+}) {
+  const t = useTranslate()
+  const { isEditable } = useComponentEditing()
+  const { ownerOf } = useComponentReads()
+  const found = line.source && ownerOf(line.source)
+  const properties = found?.kind === 'success' ? found.value.properties : undefined
+  const listId = line.list.kind === 'property' ? line.list.propertyId : undefined
+  const lists = properties?.ordered.filter(({ type }) => UiSourcePolicy.isBoolListPropertyType(type)) ?? []
+  return (
+    <SourceField
+      source="parentList"
+      disabled={!isEditable}
+      sources={() => [{ source: 'domainProperty' }, { source: 'parentList' }]}
+      onChooseSource={(chosen) => {
+        if (chosen === 'domainProperty') onChange({ kind: 'truthy', source: UiValueSource.unset })
+      }}
+    >
+      <PropertyField
+        value={listId}
+        valueLabel={listId && (properties?.byId.get(listId)?.name ?? listId)}
+        optionsOf={() =>
+          lists.map(({ id, name }) => ({
+            value: id,
+            label: name,
+            description: t('pages:resource.source.kind.parentList'),
+          }))
+        }
+        onChoose={(chosen) => onChange({ ...line, list: UiValueSource.property(PropertyId.trusted(chosen)) })}
+        disabled={!isEditable}
+      />
+    </SourceField>
+  )
+}

@@ -1,0 +1,69 @@
+import { useId } from 'react'
+import { listUiComponentTargets } from '#core/editing/ui-components/target-candidates.ts'
+import { componentLabel } from '#core/messages/labels/component-labels.ts'
+import { bindPackage } from '#core/model/project/project-package.ts'
+import { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
+import { fieldKey } from '#ui/pages/resource/field-guide.ts'
+import { useComponentEditing } from './component-editing.ts'
+import { useTypeOptions } from './type-options.ts'
+
+/** As findings name the choice. */
+const TARGET_FIELD = { path: 'target' }
+
+/** What the component shows. Its items stay when it shows something else. */
+export function ShownTarget({ target }: { target: UiComponentTarget }) {
+  const t = useTranslate()
+  const id = useId()
+  const { project, pkg } = usePackagePage()
+  const { isEditable, edit } = useComponentEditing()
+  const { targetOptions, unlessExtending } = useTypeOptions()
+  const { findings } = useFieldFindings(TARGET_FIELD, false)
+  const key = UiComponentTarget.key(target)
+  /** One component is enough for each, but this one may stay with its own. */
+  function choices() {
+    const taken = new Set(pkg.uiComponents.toArray().map((other) => UiComponentTarget.key(other.target)))
+    return listUiComponentTargets(bindPackage(project, pkg)).filter((choice) => {
+      const choiceKey = UiComponentTarget.key(choice)
+      return choiceKey === key || !taken.has(choiceKey)
+    })
+  }
+  function choose(chosen: string) {
+    const next = choices().find((choice) => UiComponentTarget.key(choice) === chosen)
+    if (next !== undefined) edit((present) => ({ ...present, target: next }))
+  }
+  return (
+    <div data-field={fieldKey(TARGET_FIELD)} className="border-border border-b px-9 py-2.5">
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+        <label htmlFor={id} className="font-semibold">
+          {t('pages:uiComponent.shows')}
+        </label>
+        <span data-field-value className="w-64 max-w-full">
+          <SearchableSelect
+            id={id}
+            value={key}
+            valueLabel={componentLabel(target, pkg.id, project, t)}
+            options={() => targetOptions(choices())}
+            onValueChange={unlessExtending(choose)}
+            placeholder={t('pages:uiComponent.chooseTarget')}
+            searchPlaceholder={t('pages:uiComponent.searchTargets')}
+            emptyText={t('pages:uiComponent.noTarget')}
+            aria-invalid={findings.length > 0}
+            disabled={!isEditable}
+            portaled
+            testId="component-target"
+          />
+        </span>
+      </div>
+      {findings.map(({ key: findingKey, severity, message }) => (
+        <DiagnosticText key={findingKey} severity={severity}>
+          {message}
+        </DiagnosticText>
+      ))}
+    </div>
+  )
+}
