@@ -35,7 +35,10 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   const target = Result.valueOrUndefined(UiButtonActionItem.target(item))
   const key = target && ExternalResourceRef.actionKey(target.targetResource, target.targetActionKey)
   const action = owner.actions.find(({ authored }) => authored.stableKey === key)
-  const parameters = action ? uiButtonParameters(action, owner, scope) : []
+  // Nobody can give a list or record, so that only those are shown without which the action does not run.
+  const parameters = (action ? uiButtonParameters(action, owner, scope) : []).filter(
+    ({ primitiveType, required }) => primitiveType !== undefined || required,
+  )
   const known = new Set(parameters.map(({ name }) => name))
   const others = item.arguments.filter(({ parameterName }) => !known.has(parameterName))
   const label = t('pages:uiComponent.field.action')
