@@ -5,6 +5,7 @@ import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { resolveModelProperties } from '#core/catalog/schema/schema-resolution.ts'
 import { zuqKeyTexts } from '#core/catalog/values/zuq-key-texts.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { CatalogResourceDisplayLabeler, entryNameIn, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
@@ -153,7 +154,7 @@ function lookupsOf(named: NamedProject): NameLookups {
     hasTransforms: () => Array.from(structure.values()).some(({ actionTransforms }) => !actionTransforms.isEmpty),
     uiComponent(packageId, definitionId) {
       const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
-      return target && typeName({ packageId, domainTypeId: target.hostTypeId })
+      return target && componentLabel(target, packageId, project, t)
     },
     nearest(place, argument) {
       const meant = named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument)

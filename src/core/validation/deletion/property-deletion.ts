@@ -6,7 +6,6 @@ import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
-import { uiComponentPropertyReads } from '#core/model/ui-components/property-reads.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
@@ -17,6 +16,7 @@ import { isStaticObject, type StaticValue } from '#core/values/json/static-value
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { componentsWithProperty } from './component-uses.ts'
 import { type ConcernedThings, errorsBeside, isConcerned, namedOnce } from './package-impact.ts'
 import { type PropertyToRemove, removePropertyFromPackage } from './remove-property.ts'
 import { concernedPackageIds } from './revisions.ts'
@@ -94,13 +94,6 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
       .map(({ domainType }) => ({ kind: 'domainType', packageId: userId, domainTypeId: domainType.id }) as const)
   // Members of elements are read by the settings of their list alone, which are deleted with them.
   const isOwn = propertyPath.length === 0
-  const typeIds = new Set(types.map(({ domainType }) => domainType.id))
-  const uiComponents = user.pkg.uiComponents
-    .toArray()
-    .filter((definition) =>
-      uiComponentPropertyReads(definition).some((read) => read.propertyId === ownId && typeIds.has(read.typeId)),
-    )
-    .map(({ id: definitionId }) => ({ kind: 'uiComponent', packageId: userId, definitionId }) as const)
   const things = namedOnce<PropertyUse>([
     ['bindings', resourcesOf((site) => site.kind.startsWith('binding') && isDetermined(site))],
     ['mountScopes', resourcesOf((site) => site.kind === 'mountScope' && isDetermined(site))],
@@ -114,7 +107,7 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
       typesThat((type) => isOwn && iterateDirectActionReferencedPropertyIds(type).includes(propertyId)),
     ],
     ['conditions', typesThat((type) => isOwn && hasConditionOn(propertyId, type, user))],
-    ['uiComponents', uiComponents],
+    ['uiComponents', componentsWithProperty(user, { packageId, domainTypeId: typeId }, ownId)],
     ['undetermined', resourcesOf((site) => !isDetermined(site))],
   ])
   const rows = [user.pkg.authoredInstances.getByType(rowType), user.pkg.overlayInstances.getByType(rowType)]

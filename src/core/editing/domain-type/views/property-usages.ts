@@ -2,11 +2,13 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { type ShownProperty, shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
+import { componentsWithProperty } from '#core/validation/deletion/component-uses.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
 import { CoreError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import { Result } from '#core/values/result.ts'
@@ -17,13 +19,19 @@ type PropertyQuestion = ShownProperty & {
   readonly catalog: Catalog
 }
 
-/** Every use of a property by the resources of its package, then by those of the packages that build on it. */
+export type PropertyUsages = {
+  readonly sites: readonly PropertyUsageSite[]
+  /** UI components that read it, or something inside it. */
+  readonly uiComponents: readonly ProblemSubject[]
+}
+
+/** Every use of a property by its package, then by the packages that build on it. */
 export function findPropertyUsages({
   project,
   pkg,
   catalog,
   ...shown
-}: PropertyQuestion): Result<{ readonly sites: readonly PropertyUsageSite[] }, NotFoundError> {
+}: PropertyQuestion): Result<PropertyUsages, NotFoundError> {
   const bound = requirePackageRevision(project, pkg)
   if (!bound.pkg.domainTypes.has(shown.typeId)) return Result.failure(CoreError.notFound('DomainType', shown.typeId))
   const found = shownPropertyTarget(bound, shown)
@@ -32,7 +40,10 @@ export function findPropertyUsages({
   const sites = users.flatMap((user) =>
     enumeratePropertyUsages(bound.withPackage(user), catalog, found.target, found.property),
   )
-  return Result.success({ sites })
+  const type = { packageId: pkg.id, domainTypeId: shown.typeId }
+  const [ownId = shown.propertyId] = shown.propertyPath ?? []
+  const uiComponents = users.flatMap((user) => componentsWithProperty(bound.withPackage(user), type, ownId))
+  return Result.success({ sites, uiComponents })
 }
 
 /** The field of the resource in which the property is used; the resource itself where no field is known. */

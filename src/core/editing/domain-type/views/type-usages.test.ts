@@ -24,6 +24,8 @@ const GAME = buildProject({
     types: { Prize: { properties: { clan: 'ref Clan' } } },
     masterData: { Guests: { model, mount: 'base.Clan' } },
     userData: { Joined: { model: 'guild/JoinedGuild', mount: 'base.Clan' } },
+    overlays: { SeasonClan: { of: 'base.Clan' } },
+    components: { 'SeasonClan/ranks': [], Prize: [] },
   },
   other: { types: { Clan: { properties: { next: 'ref Clan' } } } },
 })
@@ -43,6 +45,9 @@ test('a type is used by resources and references of its package and of those tha
     'ud_Joined',
   ])
   expect(found.undetermined).toEqual([])
+  expect(found.uiComponents).toEqual([
+    { kind: 'uiComponent', packageId: 'season', definitionId: 'ui_SeasonClan_ranks' },
+  ])
   expect(found.references.map(pathOf)).toEqual(['base.next', 'base.ranks.ally', 'base.clans', 'season.clan'])
 })
 

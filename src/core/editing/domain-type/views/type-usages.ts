@@ -9,6 +9,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { FindingPlace, PropertyPlace } from '#core/rows/checks/finding-place.ts'
 import { keyTargetsOf } from '#core/rows/identity/references/key-targets.ts'
+import { componentsWithType } from '#core/validation/deletion/component-uses.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -21,6 +22,8 @@ export type TypeUsages = {
   readonly undetermined: readonly ProblemSubject[]
   /** Properties that refer to its rows or hold records of it. */
   readonly references: readonly FindingPlace[]
+  /** UI components that show its rows or read one of them. */
+  readonly uiComponents: readonly ProblemSubject[]
 }
 
 export function findTypeUsages({
@@ -43,6 +46,7 @@ export function findTypeUsages({
     resources: subjectsThat('reads'),
     undetermined: subjectsThat('mayRead'),
     references: users.flatMap((user) => referencesTo(user, type)),
+    uiComponents: users.flatMap((user) => componentsWithType(user, type)),
   }
 }
 

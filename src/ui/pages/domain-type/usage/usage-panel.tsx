@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { TypeUsages } from '#core/editing/domain-type/views/type-usages.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ThingLink } from '#ui/pages/package/tree/thing-link.tsx'
@@ -16,6 +17,9 @@ export function UsagePanel({ subject }: { readonly subject: UsageSubject }) {
       {usages === undefined && <p className="text-muted">{t('pages:domainTypeEditor.usage.checking')}</p>}
       {usages?.kind === 'type' && <UsesOfType usages={usages.usages} />}
       {usages?.kind === 'property' && <UsesOfProperty sections={usages.sections} />}
+      {usages !== undefined && (
+        <UsesInComponents components={usages.kind === 'type' ? usages.usages.uiComponents : usages.uiComponents} />
+      )}
     </div>
   )
 }
@@ -36,6 +40,16 @@ function UsesOfType({ usages: { resources, undetermined, references } }: { reado
         <Lines lines={references.map(lineOfPlace)} none={t('pages:domainTypeEditor.usage.noReferences')} />
       </Uses>
     </>
+  )
+}
+
+function UsesInComponents({ components }: { readonly components: readonly ProblemSubject[] }) {
+  const t = useTranslate()
+  const { lineOfThing } = useUsageLines()
+  return components.length === 0 ? null : (
+    <Uses title={t('common:tree.uiComponents')} testId="uses-components">
+      <Lines lines={components.map(lineOfThing)} />
+    </Uses>
   )
 }
 

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useState } from 'react'
-import { findPropertyUsages } from '#core/editing/domain-type/views/property-usages.ts'
+import { findPropertyUsages, type PropertyUsages } from '#core/editing/domain-type/views/property-usages.ts'
 import { findTypeUsages, type TypeUsages } from '#core/editing/domain-type/views/type-usages.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
@@ -19,9 +20,15 @@ export type UsageSubject = {
 
 export type Usages =
   | { readonly kind: 'type'; readonly usages: TypeUsages }
-  | { readonly kind: 'property'; readonly sections: PropertySections }
+  | {
+      readonly kind: 'property'
+      readonly sections: PropertySections
+      readonly uiComponents: readonly ProblemSubject[]
+    }
 
 type Question = { readonly project: Project; readonly pkg: Package } & UsageSubject
+
+const NO_USAGES: PropertyUsages = { sites: [], uiComponents: [] }
 
 const answers = new WeakMap<Question, Usages>()
 
@@ -32,8 +39,8 @@ function usagesOf({ project, pkg, typeId, property }: Question): Usages {
   if (property === undefined) return { kind: 'type', usages: findTypeUsages({ project, pkg, typeId }) }
   const { catalog } = useCatalogStore.getState()
   const found = findPropertyUsages({ project, pkg, typeId, propertyId: property.id, catalog })
-  const sites = found.kind === 'success' ? found.value.sites : []
-  return { kind: 'property', sections: planPropertySections(sites, property.bindingHint) }
+  const { sites, uiComponents } = found.kind === 'success' ? found.value : NO_USAGES
+  return { kind: 'property', sections: planPropertySections(sites, property.bindingHint), uiComponents }
 }
 
 /** Nothing before the first answer; after an edit the last one stays until there is a new one. */
