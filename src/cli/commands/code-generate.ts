@@ -4,14 +4,14 @@ import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { generatedTextHash, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
-import type { GeneratedFilesReply, UnityRefusal } from '#core/contract/unity-channels.ts'
+import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
-import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
 import { generateCode } from './generated-code.ts'
 import { loadProjectToDeploy } from './package-template.ts'
+import { unityFolderRefusal } from './unity-folder-refusal.ts'
 
 /** Writes the C# of all packages into a Unity project, or none of it. */
 export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome> {
@@ -37,7 +37,7 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
     case 'partialSuccess':
       return Result.failure({ ...partialWrite(reply), diagnostics })
     case 'refused':
-      return Result.failure({ ...folderRefusal(reply.refusal), diagnostics })
+      return Result.failure({ ...unityFolderRefusal(reply.refusal), diagnostics })
     case 'cancelled':
     case 'textsNeeded':
       return invariantViolation(`Nobody was asked, and all texts were given: ${reply.kind}`)
@@ -77,11 +77,4 @@ function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliF
     `${failedFiles.length} generated file(s) could not be written to ${targetDir}, and are as they were. They may not ` +
     `compile with the others. Remove the cause, then run the same command again:${lines.join('')}`
   return CliFailure.operation('CLI_CODEGEN_PARTIAL_WRITE', message, { failedFiles })
-}
-
-function folderRefusal(refusal: UnityRefusal): CliFailure {
-  const lines = unityProjectRefusalLines(refusal, translateFindings)
-  const message = ['No code was written:', ...lines.map((line) => `  ${line}`)].join('\n')
-  const isMisplaced = refusal.kind === 'insidePackages' || refusal.kind === 'insideUnityProject'
-  return (isMisplaced ? CliFailure.usage : CliFailure.operation)('CLI_CODEGEN_REFUSED', message, refusal)
 }

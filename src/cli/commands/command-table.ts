@@ -39,6 +39,18 @@ const CODE_COMMANDS: CliCommandGroup = {
     sharedOptions: [PROJECT_OPTIONS],
     run: async (parsed, host) => (await import('./code-generate.ts')).codeGenerateCommand(parsed, host),
   },
+
+  'code environment': connected({
+    valued: ['out'],
+    help: [
+      'Lets the game in a Unity project sign in to KVX: writes its client ID and secret, which KVX gives.',
+      '--out <path>               the directory of the Unity project',
+    ],
+    run: async (connectionOptions, { options }, host) => {
+      const { codeEnvironmentCommand } = await import('./code-environment.ts')
+      return codeEnvironmentCommand(connectionOptions, options.get('out'), host)
+    },
+  }),
 }
 
 /** Commands that talk to the backend. What a command does is loaded when it runs. */

@@ -11,7 +11,6 @@ import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure, isBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
-import type { StackOutput } from '#host/backend/service-results.ts'
 import { readStackOutputs, readStackStatus } from '#host/backend/stack-access.ts'
 import { isTransportFailure } from '#host/backend/transport-failure.ts'
 import { describeAllStacks, STACK_PAGE_CAP, type StackListing } from './stack-listing.ts'
@@ -95,12 +94,13 @@ export async function stackOutputsCommand(
   })
 }
 
-async function publishedOutputs(
-  client: DeployRestClient,
-  stackName: string,
-): Promise<Result<readonly Required<StackOutput>[], CliFailure>> {
+const publishedOutputs = (client: DeployRestClient, stackName: string) =>
+  readingOutputs(stackName, () => readStackOutputs(client, stackName))
+
+/** What was read, or why the backend did not give it. */
+export async function readingOutputs<T>(stackName: string, read: () => Promise<T>): Promise<Result<T, CliFailure>> {
   try {
-    return Result.success(await readStackOutputs(client, stackName))
+    return Result.success(await read())
   } catch (error) {
     if (isTransportFailure(error) || isBackendFailure(error)) {
       const failure = classifyBackendFailure(error, 'deploy')
