@@ -8,6 +8,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import { assignEmbeddedElementPositions, type EmbeddedElementSource } from '#core/rows/composition/row-provenance.ts'
 import { type LocatedDeployRow, sentDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
@@ -77,7 +78,7 @@ function arrayLayoutOf(project: Project, { data, type }: BinderEntry): Result<Ar
   const resolution = bound.requireTypeResolution(bound.pkg, domainTypeId)
   const parent = resolveEmbeddedElementParent(resolution, bound, type.planning.catalog)
   if (parent.kind === 'failure') return parent
-  const order = orderArrayElementSiblings(resource, host)
+  const order = siblingOrderOf(resource, host)
   if (order.kind !== 'ok') return Result.failure(issueOfOrder(order))
   const sources = Result.traverse(order.ordered, (sibling) =>
     resolveSiblingSource(requirePackage(project, sibling.packageId), sibling, parent.value.hostType),
@@ -87,6 +88,12 @@ function arrayLayoutOf(project: Project, { data, type }: BinderEntry): Result<Ar
     targetIndex: order.ordered.findIndex(({ id }) => id === resourceId),
     parentModelProperty,
   }))
+}
+
+/** A direct child fills the list too, and alone it has all places. */
+function siblingOrderOf(resource: BoundMasterDataResource, host: BoundMasterDataResource): SiblingOrder {
+  const siblings = host.children.filter(({ location }) => KvxResourceLocation.equals(location, resource.location))
+  return siblings.length === 1 ? { kind: 'ok', ordered: [resource] } : orderArrayElementSiblings(resource, host)
 }
 
 function issueOfOrder(order: Exclude<SiblingOrder, { readonly kind: 'ok' }>): ElementLayoutIssue {

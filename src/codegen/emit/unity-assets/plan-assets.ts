@@ -11,6 +11,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { collectAssetFileNameRefusals } from '#core/rows/checks/asset-file-names.ts'
 import { composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { AssetEntry, AssetPlan, AssetWarning } from './asset-plan.ts'
 import { invalidValueRefusal, unselectedRowsRefusal, unstoredValueRefusals } from './asset-refusals.ts'
@@ -48,7 +49,9 @@ export function* planPackageAssets(
       ? planOverlayElementIndices(project, binder, rows.instances)
       : { instances: rows.instances, warnings: [] }
     warnings.push(...rows.skipped.map((issue) => skippedElementWarning(binder, issue)), ...indexed.warnings)
-    entries.push({ owner: binder.type.owner, record: prepared.record, instances: indexed.instances })
+    // Whatever the order of the packages that write them.
+    const instances = indexed.instances.toSorted((a, b) => compareIdentifierOrdinal(a.rowId, b.rowId))
+    entries.push({ owner: binder.type.owner, record: prepared.record, instances })
     yield
   }
   return { entries, warnings, refusals }
