@@ -173,7 +173,9 @@ function* steps({
     yield { ...progress, done: progress.done + 1 }
   }
   if (failures.length > 0) return refusedPackages(failures, warnings)
+  const finished = { done: total, total }
   const distinct = distinctFiles(outputs)
+  yield finished
   if (distinct.collisions.length > 0) {
     return refusedPackages(distinct.collisions, warnings)
   }
@@ -182,11 +184,13 @@ function* steps({
     packages: distinct.outputs,
     sharedFiles: sharedFiles(scripts, { namespacePrefix, accountNamespaceName }),
   }
+  const managedFiles = GeneratedFileLayout.unityProject(files)
+  yield finished
   return {
     kind: 'success',
     artifacts: {
       ...files,
-      managedFiles: GeneratedFileLayout.unityProject(files),
+      managedFiles,
       emissionByDeclaration: emissionsOf(planning.registry.types),
       scripts,
     },

@@ -2,6 +2,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ComposedRow } from '#core/rows/composition/row-composition.ts'
 import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { CellElementStep, GradedCellError } from './cell-causes.ts'
 
@@ -32,11 +33,16 @@ export function findInlineAssetGateFailure(
   validate: (supplier: Package) => Validation,
 ): InlineAssetGateFailure | undefined {
   const cellIds = gate.listPath.length === 0 ? gate.propertyIds : new Set(gate.listPath.slice(0, 1))
-  const isSuppliedBy = (packageId: PackageId, propertyId: PropertyId) => (row: ComposedRow) =>
-    row.instance.values.get(propertyId) !== undefined && supplierOf(row, propertyId) === packageId
+  const suppliedBy = new Map<PackageId, ComposedRow[]>()
+  for (const row of gate.rows) {
+    const supplied = Array.from(cellIds).filter((id) => row.instance.values.get(id) !== undefined)
+    for (const id of new Set(supplied.map((cellId) => supplierOf(row, cellId)))) {
+      entryOf(suppliedBy, id, () => []).push(row)
+    }
+  }
   for (const supplier of project) {
-    const supplied = gate.rows.filter((row) => Array.from(cellIds).some((id) => isSuppliedBy(supplier.id, id)(row)))
-    if (supplied.length === 0) continue
+    const supplied = suppliedBy.get(supplier.id)
+    if (supplied === undefined) continue
     const { typeIssue, errors } = validate(supplier)
     if (typeIssue !== undefined) return { kind: 'supplierTypeUnresolved', reason: typeIssue, supplier, rows: supplied }
     for (const error of errors) {
