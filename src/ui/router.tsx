@@ -110,6 +110,30 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { EconomyPage } = await import('#ui/views/economy/economy-page.tsx')
     return { Component: EconomyPage }
   }),
+  simpleHome: pageAt(APP_ROUTES.simpleHome, async () => {
+    const { SimpleHomePage } = await import('#ui/pages/simple/home-page.tsx')
+    return { Component: SimpleHomePage }
+  }),
+  simpleCatalog: pageAt(APP_ROUTES.simpleCatalog, async () => {
+    const { SimpleFeaturesPage } = await import('#ui/pages/simple/features-page.tsx')
+    return { Component: SimpleFeaturesPage }
+  }),
+  simpleTables: pageAt(APP_ROUTES.simpleTables, async () => {
+    const { SimpleTablesPage } = await import('#ui/pages/simple/tables-page.tsx')
+    return { Component: SimpleTablesPage }
+  }),
+  simpleTable: pageAt(APP_ROUTES.simpleTable, loadSimpleTablePage),
+  simpleTableStructure: pageAt(APP_ROUTES.simpleTableStructure, loadSimpleTablePage),
+  simpleTableUsage: pageAt(APP_ROUTES.simpleTableUsage, loadSimpleTablePage),
+  simplePublish: pageAt(APP_ROUTES.simplePublish, async () => {
+    const { SimplePublishPage } = await import('#ui/pages/simple/publish-page.tsx')
+    return { Component: SimplePublishPage }
+  }),
+}
+
+async function loadSimpleTablePage() {
+  const { SimpleTablePage } = await import('#ui/pages/simple/table-page.tsx')
+  return { Component: SimpleTablePage }
 }
 
 async function loadCodegenPage() {

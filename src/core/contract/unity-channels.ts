@@ -74,7 +74,12 @@ export type UnityProjectDescription = Readonly<z.output<typeof unityProject>>
 /** The Unity project that receives the code of a project. */
 export const linkedUnityProject = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('unlinked') }),
-  z.strictObject({ kind: z.literal('linked'), project: unityProject }),
+  z.strictObject({
+    kind: z.literal('linked'),
+    project: unityProject,
+    /** With which the game signs in, below the Unity project; null as long as there is none. */
+    environmentFile: z.string().nullable(),
+  }),
   /** It is not what it was when it was chosen. */
   z.strictObject({ kind: z.literal('unusable'), displayPath: z.string(), refusal: unityRefusal }),
 ])

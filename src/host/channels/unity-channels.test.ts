@@ -91,7 +91,7 @@ test('the user is asked where there is something to decide, and only then', asyn
     offered: 2,
   })
   const project = { displayName: 'hero-client', displayPath: unity, unityVersion: '6000.0.23f1' }
-  expect(await linked()).toEqual({ reply: { kind: 'linked', project } })
+  expect(await linked()).toEqual({ reply: { kind: 'linked', project, environmentFile: null } })
 
   const changed = { ...HANDLER, 'social/Guild.cs': 'class Guild // new' }
   expect(await update(changed)).toMatchObject({

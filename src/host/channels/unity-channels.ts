@@ -16,7 +16,7 @@ import { checkCapabilityDirectory } from '#host/files/directory-capabilities.ts'
 import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { withExportCapability } from '#host/files/export/export-folder.ts'
 import type { DocumentId, NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
-import { writeUnityEnvironmentAsset } from '#host/unity/environment-file.ts'
+import { ENVIRONMENT_FILE, hasEnvironment, writeUnityEnvironmentAsset } from '#host/unity/environment-file.ts'
 import type { PackageVersions } from '#host/unity/manifest-plan.ts'
 import { describeFolder, inspectUnityProject, unityFolderInspectionFailure } from '#host/unity/unity-project.ts'
 import { fetchUpmLatestVersion, readUnityRegistryAddress } from '#host/unity/unity-registry.ts'
@@ -137,7 +137,11 @@ export function registerUnityChannels(
     if (link === null) return { kind: 'unlinked' }
     const inspected = await inspectUnityProject(link.unityProjectPath)
     return inspected.kind === 'success'
-      ? { kind: 'linked', project: inspected.value.project }
+      ? {
+          kind: 'linked',
+          project: inspected.value.project,
+          environmentFile: hasEnvironment(link.unityProjectPath) ? ENVIRONMENT_FILE : null,
+        }
       : { kind: 'unusable', displayPath: describeFolder(link.unityProjectPath).displayPath, refusal: inspected.error }
   })
 

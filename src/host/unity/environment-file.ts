@@ -20,6 +20,8 @@ import { inspectUnityProject } from './unity-project.ts'
 
 export const ENVIRONMENT_FILE = `Assets/${ENVIRONMENT_CLASS}.asset`
 
+export const hasEnvironment = (folder: string): boolean => statusOf(join(folder, ENVIRONMENT_FILE)) !== undefined
+
 /** Where Unity keeps the packages of a project: those that lie in it, and those that it has fetched. */
 const PACKAGE_FOLDERS = ['Packages', 'Library/PackageCache']
 

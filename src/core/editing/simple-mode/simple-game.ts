@@ -6,8 +6,10 @@ import {
 } from '#core/deploy/template/preparation/project-preparation.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { type Forecast, forecastOf } from '#core/project-report/forecast.ts'
 import type { PackageReport } from '#core/project-report/package-report.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { textHash } from '#core/values/names/text-hash.ts'
@@ -19,6 +21,8 @@ export type JudgedGame = {
   readonly groups: readonly SimpleTableGroup[]
   readonly features: ReadonlySet<PackageId>
   readonly mistakes: ReadonlyMap<string, number>
+  /** Cells with errors, table by table as they are listed. */
+  readonly wrongCells: readonly Finding<'cell'>[]
   readonly outcome: Forecast['outcome']
   readonly obstacles: PublishObstacles
   readonly preflight: DeployProjectPreparation['preflight']
@@ -30,7 +34,7 @@ type Question = {
   readonly project: Project
   readonly catalog: Catalog
   readonly load: readonly Diagnostic[]
-  readonly reportOf: (pkg: Package) => Pick<PackageReport, 'tables'>
+  readonly reportOf: (pkg: Package) => Pick<PackageReport, 'tables' | 'subjects' | 'findingsOf'>
 }
 
 /** Takes a moment, unless all of this was judged before. */
@@ -38,21 +42,37 @@ export function judgeGame({ project, catalog, load, reportOf }: Question): Judge
   const packages = Array.from(project)
   const forecast = forecastOf({ project, catalog, load, operation: 'deploy' })
   const { preflight, entries } = prepareDeployProject(project, catalog)
+  const groups = visibleSimpleTableGroups(project, catalog)
+  const reports = packages.filter(({ isEditable }) => isEditable).map(reportOf)
   const mistakes = new Map<string, number>()
-  for (const pkg of packages.filter(({ isEditable }) => isEditable)) {
-    for (const [key, { rowErrorCount }] of reportOf(pkg).tables) {
-      mistakes.set(key, (mistakes.get(key) ?? 0) + rowErrorCount)
-    }
+  for (const [key, { rowErrorCount }] of reports.flatMap(({ tables }) => [...tables])) {
+    mistakes.set(key, (mistakes.get(key) ?? 0) + rowErrorCount)
   }
   return {
-    groups: visibleSimpleTableGroups(project, catalog),
+    groups,
     features: new Set(packages.filter(({ isEditable }) => !isEditable).map(({ id }) => id)),
     mistakes,
+    wrongCells: wrongCellsOf(reports, groups),
     outcome: forecast?.outcome ?? 'nothingToRun',
     obstacles: publishObstacles(project, forecast ?? { refusals: [] }),
     preflight,
     revisions: new Map(entries.flatMap(revisionOf)),
   }
+}
+
+function wrongCellsOf(
+  reports: readonly Pick<PackageReport, 'subjects' | 'findingsOf'>[],
+  groups: readonly SimpleTableGroup[],
+): readonly Finding<'cell'>[] {
+  const errors = reports.flatMap(({ subjects, findingsOf }) =>
+    subjects.flatMap((subject) =>
+      findingsOf(subject).flatMap((finding) =>
+        finding.family === 'cell' && finding.tier === 'error' ? [finding] : [],
+      ),
+    ),
+  )
+  const byTable = Map.groupBy(errors, ({ source }) => PackageTypeKey.toKeyString(source.rowType))
+  return groups.flatMap(({ tables }) => tables.flatMap(({ key }) => byTable.get(key) ?? []))
 }
 
 /** No text has this one: what is kept back differs from all that was sent. */

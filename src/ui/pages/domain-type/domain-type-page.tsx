@@ -24,11 +24,10 @@ import { DelegatedActionsSection } from './actions/delegated-actions.tsx'
 import { DescriptionSection } from './description-section.tsx'
 import { type DomainTypeEditorModel, useDomainTypeEditorModel } from './editor-model.ts'
 import { IdentitySection } from './identity/identity-section.tsx'
+import { type PropertyDialog, PropertyDialogs } from './opened-property-dialog.tsx'
 import { OverlayHeader } from './overlay-header.tsx'
 import { cellElement } from './properties/cell-keys.ts'
-import { RecordsDialog } from './properties/records-dialog.tsx'
 import { PropertiesSection } from './properties-section.tsx'
-import { DeletePropertyDialog, PropertyTextsDialog } from './property-dialogs.tsx'
 import { TypeName } from './type-name.tsx'
 import { UsagePanel } from './usage/usage-panel.tsx'
 import { useIsLowPage } from './use-is-low-page.ts'
@@ -56,8 +55,6 @@ function FoundType({ typeId }: { typeId: DomainTypeId }) {
   }, [isMissing, notifyMissing])
   return model.kind === 'failure' ? null : <DomainTypeEditor model={model.value} />
 }
-
-type PropertyDialog = { readonly kind: 'texts' | 'deletion' | 'records'; readonly propertyId: PropertyId }
 
 function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
   const t = useTranslate()
@@ -196,42 +193,6 @@ function TypeSections({ model, isEditable, selectedId, onSelect, children }: Typ
       <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
     </div>
   )
-}
-
-type PropertyDialogsProps = {
-  model: DomainTypeEditorModel
-  isEditable: boolean
-  dialog: PropertyDialog | null
-  onClose: () => void
-}
-
-function PropertyDialogs({ model, isEditable, dialog, onClose }: PropertyDialogsProps) {
-  const { packageId, typeId, ownProperties, inheritedProperties, rejectedDeclarations } = model
-  if (dialog === null) return null
-  const { kind, propertyId } = dialog
-  const owner = { typeId }
-  const own = ownProperties.find(({ id }) => id === propertyId)
-  if (kind === 'records') {
-    const list = own ?? inheritedProperties.find(({ property }) => property.id === propertyId)?.property
-    if (list === undefined) return null
-    return <RecordsDialog model={model} list={list} isEditable={isEditable && list === own} onClose={onClose} />
-  }
-  if (kind === 'texts') {
-    if (own === undefined) return null
-    return (
-      <PropertyTextsDialog
-        packageId={packageId}
-        owner={owner}
-        property={own}
-        isEditable={isEditable}
-        onClose={onClose}
-      />
-    )
-  }
-  const rejected = rejectedDeclarations.find((declaration) => declaration.propertyId === propertyId)
-  const property = own ?? (rejected && { id: propertyId, name: rejected.propertyName })
-  if (property === undefined) return null
-  return <DeletePropertyDialog packageId={packageId} owner={owner} property={property} onClose={onClose} />
 }
 
 /** A type without properties wants some; else the address may name a property. */

@@ -3,11 +3,12 @@ import type { PropertyOwner } from '#core/editing/domain-type/commands/propertie
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { likelyTargetsFirst, refTargetNames } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import type { DomainTypeEditorModel } from './editor-model.ts'
 import { DeclarationNotices } from './properties/declaration-notices.tsx'
 import { type InheritedGroup, PropertyTable } from './properties/property-table.tsx'
@@ -21,9 +22,26 @@ type PropertiesSectionProps = {
   onAskDeletion: (id: PropertyId) => void
 }
 
-export function PropertiesSection({ model, ...tableProps }: PropertiesSectionProps) {
+export function PropertiesSection(props: PropertiesSectionProps) {
   const t = useTranslate()
-  const { isEditable, project, pkg } = usePackagePage()
+  const { ownProperties, inheritedProperties } = props.model
+  return (
+    <Section
+      title={t('pages:propertyList.title')}
+      count={ownProperties.length + inheritedProperties.length}
+      testId="properties-section"
+    >
+      <TypeProperties {...props} />
+    </Section>
+  )
+}
+
+/** The same without a heading, for a page that shows nothing else. */
+export function TypeProperties({ model, ...tableProps }: PropertiesSectionProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const { pkg } = requirePackage(project, model.packageId)
+  const { isEditable } = pkg
   const nameOf = usePackageDisplayNameLookup()
   const { packageId, typeId, view, ownProperties, inheritedProperties, refTargets, issues } = model
   const owner = useMemo((): PropertyOwner => ({ typeId }), [typeId])
@@ -42,11 +60,7 @@ export function PropertiesSection({ model, ...tableProps }: PropertiesSectionPro
   const allowedHints = ({ id, type }: PropertyView) =>
     BindingHintPolicy.allowedHints(type, BindingHintPolicy.roleInDomainType(id, compositeKey ?? undefined))
   return (
-    <Section
-      title={t('pages:propertyList.title')}
-      count={ownProperties.length + inheritedProperties.length}
-      testId="properties-section"
-    >
+    <>
       <PropertyTable
         {...tableProps}
         packageId={packageId}
@@ -62,6 +76,6 @@ export function PropertiesSection({ model, ...tableProps }: PropertiesSectionPro
         isEditable={isEditable}
       />
       <DeclarationNotices model={model} isEditable={isEditable} onAskDeletion={tableProps.onAskDeletion} />
-    </Section>
+    </>
   )
 }

@@ -9,6 +9,7 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { CenteredState } from '#ui/kit/layout/centered-state.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import type { SimpleHeader } from './rows/rows-header.tsx'
 import { RowsPage } from './rows-page.tsx'
 
 export type MasterDataGridProps = {
@@ -21,10 +22,18 @@ export type MasterDataGridProps = {
   readonly ensure?: EnsureCommand | undefined
   /** Stands above the grid, such as why nothing can be written. */
   readonly banner?: ReactNode
+  readonly header?: SimpleHeader | undefined
 }
 
 /** The rows of a type as one package sees and edits them. */
-export function MasterDataGrid({ editPkg, domainTypeId, definitionSource, ensure, banner }: MasterDataGridProps) {
+export function MasterDataGrid({
+  editPkg,
+  domainTypeId,
+  definitionSource,
+  ensure,
+  banner,
+  header,
+}: MasterDataGridProps) {
   const t = useTranslate()
   const page = useProjectPage()
   const { project } = requirePackageRevision(page.project, editPkg)
@@ -37,5 +46,5 @@ export function MasterDataGrid({ editPkg, domainTypeId, definitionSource, ensure
   }
   // Two tabs can show the same address, and one grid outlives a change of address.
   const key = `${page.tabId}/${editPkg.id}/${PackageTypeKey.toKeyString(context.type)}`
-  return <RowsPage key={key} editPkg={editPkg} context={context} ensure={ensure} banner={banner} />
+  return <RowsPage key={key} editPkg={editPkg} context={context} ensure={ensure} banner={banner} header={header} />
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import type { EnsureCommand } from '#core/editing/hosting/ensure-editing.ts'
 import { stepsToFault } from '#core/messages/findings/finding-fields.ts'
@@ -22,7 +22,7 @@ import { isFiltering } from './rows/row-filter.ts'
 import { RowLegend } from './rows/row-legend.tsx'
 import { buildRowMenuItems } from './rows/row-menu.ts'
 import { drawRowNumber, rowMarks } from './rows/row-number-cell.tsx'
-import { RowsHeader } from './rows/rows-header.tsx'
+import { RowsHeader, type SimpleHeader } from './rows/rows-header.tsx'
 import { useEditMenu } from './rows/use-edit-menu.ts'
 import { useRefusedEntry } from './rows/use-refused-entry.ts'
 import { useRowNotes } from './rows/use-row-notes.ts'
@@ -35,6 +35,7 @@ type RowsPageProps = {
   readonly context: ResolvedGridContext
   readonly ensure: EnsureCommand | undefined
   readonly banner: ReactNode
+  readonly header: SimpleHeader | undefined
 }
 
 /** Where the pane begins in a cell that is opened: at the element that is wrong, if one is. */
@@ -45,11 +46,11 @@ const firstFaultIn = ({ findings }: MasterRow, columnKey: string): readonly stri
     .find(({ length }) => length > 0) ?? []
 
 /** The page of a table: its header, and the grid below. */
-export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
+export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageProps) {
   const t = useTranslate()
   const grid = useRef<GridHandle>(null)
   const place = useRef<HTMLElement>(null)
-  const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg)
+  const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg, { hasLabels: header !== undefined })
   const { rows, allRows, columns, filter, onFilter, scope } = table
   const { view, isEditable } = context
   const pane = useSidePane(grid, scope)
@@ -75,6 +76,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
     paste: clipboard.paste,
     selectAll: editing.selectAll,
   })
+  useFirstRow(header?.firstRowRequest, isEditable && allRows.length === 0 ? addLastRow : undefined)
   const showAll = () => {
     table.showAllRows()
     setSearches((count) => count + 1)
@@ -86,7 +88,14 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   return (
     <div data-testid="rows-page" className="flex h-full min-w-0 flex-col">
       <SelectionAnnouncer range={range} columns={columns} rowCount={rows.length} />
-      <RowsHeader table={table} isHosted={ensure !== undefined} subject={subject} showRow={showRow} showAll={showAll}>
+      <RowsHeader
+        table={table}
+        isHosted={ensure !== undefined}
+        subject={subject}
+        showRow={showRow}
+        showAll={showAll}
+        simple={header}
+      >
         <FilterField
           key={searches}
           text={filter.text}
@@ -181,4 +190,20 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
       </div>
     </div>
   )
+}
+
+/** Answered once: whoever comes back by "Back" does not want another row. */
+const answeredRequests = new Set<string>()
+
+/** For who was led here to fill an empty table. */
+function useFirstRow(request: string | undefined, addRow: (() => void) | undefined): void {
+  const latest = useRef(addRow)
+  useLayoutEffect(() => {
+    latest.current = addRow
+  })
+  useEffect(() => {
+    if (request === undefined || answeredRequests.has(request)) return
+    answeredRequests.add(request)
+    latest.current?.()
+  }, [request])
 }

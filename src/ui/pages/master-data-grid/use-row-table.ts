@@ -43,7 +43,12 @@ export type RowTable = {
   readonly reveal: (row: MasterRow) => void
 }
 
-export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
+/** `hasLabels`: columns are called as people call them, not as code does. */
+export function useRowTable(
+  context: ResolvedGridContext,
+  editPkg: Package,
+  { hasLabels }: { readonly hasLabels: boolean },
+) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const page = useProjectPage()
@@ -59,7 +64,7 @@ export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
     () => cellReaderIn(language, t, recordTextsOf(context.view, { language, t })),
     [context.view, language, t],
   )
-  const masterColumns = useMasterColumns(context, editPkg.id, reader)
+  const masterColumns = useMasterColumns(context, editPkg.id, reader, hasLabels)
   const { resolvedColumns: columns, onColumnResize } = useGridColumnWidths(scope, masterColumns)
   const properties = useMemo(() => masterColumns.map(({ property }) => property), [masterColumns])
 

@@ -1,5 +1,11 @@
 import { ChartNetwork, CodeXml, Coins, Database, House, type LucideIcon, Package, Rocket } from 'lucide-react'
 import { APP_ROUTES } from '#core/contract/app-routes.ts'
+import {
+  SIMPLE_CATALOG_ROUTE,
+  SIMPLE_HOME_ROUTE,
+  SIMPLE_PUBLISH_ROUTE,
+  SIMPLE_TABLES_ROUTE,
+} from '#core/contract/simple-routes.ts'
 import type { Translate } from '#core/messages/translator.ts'
 
 /** An entry of the sidebar; a page that shows verdicts gives them as `Validation` and `Forecast`. */
@@ -17,11 +23,6 @@ export type NavItem<Validation = never, Forecast = never> = {
 type ForecastMark<Forecast> = { readonly operation: string; readonly forecast: Forecast }
 
 type Forecasts<Forecast> = { readonly deploy: Forecast; readonly generation: Forecast }
-
-export const SIMPLE_HOME_ROUTE = '/simple'
-export const SIMPLE_CATALOG_ROUTE = '/simple/catalog'
-export const SIMPLE_TABLES_ROUTE = '/simple/tables'
-export const SIMPLE_PUBLISH_ROUTE = '/simple/publish'
 
 /** Without verdict and forecasts the entries are plain links. */
 export function buildAdvancedNavItems<Validation = never, Forecast = never>(

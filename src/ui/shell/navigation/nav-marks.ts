@@ -1,6 +1,7 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { forecastCounts, forecastLine, forecastOutcome } from '#core/messages/forecast/forecast-lines.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LastForecast, LastReport } from '#ui/shell/hooks/project-judgement.ts'
 import type { VerdictMark } from './shown-verdict.ts'
 
@@ -11,17 +12,29 @@ export function reportMark(last: LastReport | undefined, { t }: FindingNames): V
   return { status: 'error', text, isCurrent: last.isCurrent }
 }
 
-/** Nothing for an operation that passes, or has nothing to do. */
+/** Of those whose packages are the team's own: nobody here can correct others. */
+export function tablesMark(
+  last: LastReport | undefined,
+  isOwn: (packageId: PackageId) => boolean,
+  { t }: FindingNames,
+): VerdictMark | undefined {
+  const counts = Array.from(last?.report.countsByPackage ?? [])
+  const count = counts.reduce((sum, [id, ofPackage]) => sum + (isOwn(id) ? ofPackage.masterDataRowErrorCount : 0), 0)
+  if (last === undefined || count === 0) return undefined
+  return { status: 'error', text: t('common:sidebar.mistakes', { count }), isCurrent: last.isCurrent }
+}
+
+/** Nothing for an operation that passes, or has nothing to do. The page is the one that lists what is in the way. */
 export function forecastMark(
   last: LastForecast | undefined,
-  operation: string,
+  { operation, page = operation }: { readonly operation: string; readonly page?: string },
   names: FindingNames,
 ): VerdictMark | undefined {
   if (last === undefined) return undefined
   const { forecast, isCurrent } = last
   const isRefused = forecast.outcome === 'refused'
   if (!isRefused && forecastCounts(forecast, names).warnings === 0) return undefined
-  const text = forecastLine(last, { operation, page: operation }, names)
+  const text = forecastLine(last, { operation, page }, names)
   return { status: isRefused ? 'error' : 'warning', text, isCurrent }
 }
 

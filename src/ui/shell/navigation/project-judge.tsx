@@ -1,4 +1,8 @@
 import { useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
+import { isSimpleModeRoute } from '#core/contract/simple-routes.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { Operation } from '#core/project-report/forecast.ts'
 import {
   judgeAgain,
   useForecast,
@@ -8,7 +12,7 @@ import {
 } from '#ui/shell/hooks/project-judgement.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { forecastMark, reportMark, tabVerdict } from './nav-marks.ts'
+import { forecastMark, reportMark, tablesMark, tabVerdict } from './nav-marks.ts'
 import { showVerdict } from './shown-verdict.ts'
 
 /** Judges the shown project, and tells sidebar and tab of it, whatever page is open. */
@@ -20,15 +24,24 @@ export function ProjectJudge() {
   const deployment = useForecast('deploy')
   const generation = useForecast('generation')
   const hasFailed = useHasJudgingFailed()
+  const isSimple = isSimpleModeRoute(useLocation().pathname)
   // Before anything is painted: a dot of another project would flash in the sidebar.
   useLayoutEffect(() =>
     showVerdict({
       report: names && reportMark(report, names),
-      deploy: names && forecastMark(deployment, names.t('common:nav.deploy'), names),
-      generation: names && forecastMark(generation, names.t('common:nav.codegen'), names),
+      tables: names && tablesMark(report, (id) => project?.getPackage(id)?.isEditable === true, names),
+      deploy: names && forecastMark(deployment, wordsOf('deploy', isSimple, names.t), names),
+      generation: names && forecastMark(generation, wordsOf('generation', isSimple, names.t), names),
       tab: names && tabVerdict({ report, deployment }, names),
       onJudgeAgain: hasFailed ? judgeAgain : undefined,
     }),
   )
   return null
+}
+
+function wordsOf(operation: Operation, isSimple: boolean, t: Translate) {
+  const isDeployment = operation === 'deploy'
+  if (!isSimple) return { operation: t(isDeployment ? 'common:nav.deploy' : 'common:nav.codegen') }
+  const text = t(isDeployment ? 'common:sidebar.forecast.simpleDeploy' : 'common:sidebar.forecast.simpleUnity')
+  return { operation: text, page: t('common:nav.simplePublish') }
 }

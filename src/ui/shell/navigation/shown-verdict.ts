@@ -13,6 +13,8 @@ export type MarkedNavItem = NavItem<VerdictMark, VerdictMark | undefined>
 
 type ShownVerdict = {
   readonly report: VerdictMark | undefined
+  /** Of rows of the team alone. */
+  readonly tables: VerdictMark | undefined
   readonly deploy: VerdictMark | undefined
   readonly generation: VerdictMark | undefined
   /** Only while something has to be corrected. */
@@ -24,6 +26,7 @@ type ShownVerdict = {
 /** What sidebar and tab tell of the shown project. */
 export const useShownVerdict = create<ShownVerdict>()(() => ({
   report: undefined,
+  tables: undefined,
   deploy: undefined,
   generation: undefined,
   tab: undefined,

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ForecastDot } from './forecast-dot.tsx'
+import { ModeToggle } from './mode-toggle.tsx'
 import type { MarkedNavItem } from './shown-verdict.ts'
 
 export type SidebarProps = {
@@ -40,20 +41,23 @@ export function Sidebar({ items, onJudgeAgain }: SidebarProps) {
           </div>
         </div>
       ))}
-      {onJudgeAgain !== undefined && (
-        <Tooltip content={t('common:forecast.checkFailed')} side="right">
-          <Button
-            variant="quiet"
-            size="icon"
-            aria-label={t('common:forecast.checkFailed')}
-            onClick={onJudgeAgain}
-            className="mt-auto self-center"
-            testId="judge-again"
-          >
-            <RotateCw aria-hidden="true" />
-          </Button>
-        </Tooltip>
-      )}
+      <div className="mt-auto flex shrink-0 flex-col items-stretch gap-1">
+        {onJudgeAgain !== undefined && (
+          <Tooltip content={t('common:forecast.checkFailed')} side="right">
+            <Button
+              variant="quiet"
+              size="icon"
+              aria-label={t('common:forecast.checkFailed')}
+              onClick={onJudgeAgain}
+              className="self-center"
+              testId="judge-again"
+            >
+              <RotateCw aria-hidden="true" />
+            </Button>
+          </Tooltip>
+        )}
+        <ModeToggle />
+      </div>
     </nav>
   )
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { createPath, useLocation, useNavigate } from 'react-router'
-import { ADVANCED_HOME_ROUTE, linkTo, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
+import { ADVANCED_HOME_ROUTE, linkTo, packageSegmentOf, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { hasPackageOf, routeAfterIdChange } from '#ui/shell/workspace/last-route.ts'
@@ -36,7 +36,10 @@ export function useWorkspaceGuard(): boolean {
 }
 
 /** All that is deployed for a package there, all tables for one of its tables. */
-const listAround = (path: string): string => linkTo(path.split('/', 2).join('/')) ?? ADVANCED_HOME_ROUTE
+function listAround(path: string): string {
+  const segment = packageSegmentOf(path)
+  return linkTo(segment === undefined ? path : path.slice(0, path.indexOf(`/${segment}`))) ?? ADVANCED_HOME_ROUTE
+}
 
 const PACKAGE_MISSING = DisplayError.adapter(
   ADAPTER_ERROR_CODES.PACKAGE_NOT_FOUND,

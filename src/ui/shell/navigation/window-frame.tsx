@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
-import { Outlet, useNavigate } from 'react-router'
-import { isAppRoutePath } from '#core/contract/app-routes.ts'
+import { Outlet, useLocation, useNavigate } from 'react-router'
+import { isSimpleModeRoute } from '#core/contract/simple-routes.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
@@ -14,7 +14,7 @@ import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import { focusPage } from './focus-page.ts'
 import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
 import { JudgeEntrance } from './judge-entrance.tsx'
-import { buildAdvancedNavItems } from './nav-items.ts'
+import { buildAdvancedNavItems, buildSimpleNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
 import type { SaveState } from './save-button.tsx'
 import { showStartPage, showTab } from './show-tab.ts'
@@ -32,6 +32,7 @@ export function WindowFrame() {
   const moves = useTabMoves()
   useProjectCommands(moves)
   const verdict = useShownVerdict()
+  const isSimple = isSimpleModeRoute(useLocation().pathname)
   const shownTabs = tabOrder.flatMap((id) => {
     const tab = tabs.get(id)
     if (tab === undefined) return []
@@ -48,7 +49,9 @@ export function WindowFrame() {
       onSelect={moves.select}
       onClose={moves.close}
       onSave={() => runFrameCommand('saveProject')}
-      navItems={buildAdvancedNavItems(t, verdict.report, verdict).filter(({ to }) => isAppRoutePath(to))}
+      navItems={
+        isSimple ? buildSimpleNavItems(t, verdict.tables, verdict) : buildAdvancedNavItems(t, verdict.report, verdict)
+      }
       onJudgeAgain={verdict.onJudgeAgain}
       line={useProjectLine()}
     >

@@ -1,10 +1,13 @@
+import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
 import type { DirectoryCapability, OpenFailure, OpenOutcome } from '#core/contract/project-channels.ts'
+import { SIMPLE_HOME_ROUTE, toSimpleRoute } from '#core/contract/simple-routes.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { hostFailure } from '#ui/shell/host-reply.ts'
 import { showTab } from '#ui/shell/navigation/show-tab.ts'
+import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 import { UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import {
@@ -133,12 +136,17 @@ async function loadIntoTab(project: DirectoryCapability, targetRoute: string | u
       hasUnsavedLockEntries,
       dependencyLoadFailures: failuresStillMissing(_project, dependencyLoadFailuresOf(warnings)),
       folder: { ...UNCHANGED_FOLDER, loadProblems: loadProblemsOf(warnings) },
-      ...(targetRoute !== undefined && { lastRoute: targetRoute }),
+      lastRoute: routeInLastMode(targetRoute),
     }),
   )
   // The host compares with what it has just read, so that no change falls between.
   watchProject(projectId)
   return { kind: 'opened', tabId }
+}
+
+function routeInLastMode(route: string = ADVANCED_HOME_ROUTE): string {
+  const { mode } = useUIStore.getState()
+  return mode === 'simple' ? (toSimpleRoute(route) ?? SIMPLE_HOME_ROUTE) : route
 }
 
 /**

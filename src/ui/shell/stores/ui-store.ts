@@ -3,17 +3,25 @@ import { persist } from 'zustand/middleware'
 import { LANGUAGES, type Language, languageOf } from '#core/messages/language.ts'
 import { COLOR_SCHEMES, type ColorScheme } from '#ui/kit/color-scheme.ts'
 
+const MODES = ['simple', 'advanced'] as const
+
+/** Whether somebody makes a game from ready-made features, or packages and types. */
+export type WindowMode = (typeof MODES)[number]
+
 /** What the window remembers between its runs. */
 type UISettings = {
   readonly locale: Language
   readonly colorScheme: ColorScheme
   readonly pathCommandOfferDismissed: boolean
+  /** As it was used last: projects open in it. */
+  readonly mode: WindowMode
 }
 
 type UIState = UISettings & {
   setLocale(locale: Language): void
   setColorScheme(colorScheme: ColorScheme): void
   dismissPathCommandOffer(): void
+  setMode(mode: WindowMode): void
 }
 
 const STORAGE_KEY = 'varn-ui'
@@ -24,16 +32,19 @@ export const useUIStore = create<UIState>()(
       locale: systemLanguage(),
       colorScheme: 'system',
       pathCommandOfferDismissed: false,
+      mode: 'advanced',
       setLocale: (locale) => set({ locale }),
       setColorScheme: (colorScheme) => set({ colorScheme }),
       dismissPathCommandOffer: () => set({ pathCommandOfferDismissed: true }),
+      setMode: (mode) => set({ mode }),
     }),
     {
       name: STORAGE_KEY,
-      partialize: ({ locale, colorScheme, pathCommandOfferDismissed }): UISettings => ({
+      partialize: ({ locale, colorScheme, pathCommandOfferDismissed, mode }): UISettings => ({
         locale,
         colorScheme,
         pathCommandOfferDismissed,
+        mode,
       }),
       merge: (stored, state) => ({ ...state, ...restoreSettings(stored, state) }),
     },
@@ -47,9 +58,9 @@ export function followOtherWindows(): void {
   })
 }
 
-/** The host opens its windows with the system's language; the browser may know only its own. */
+/** The host opens its windows with the system's language; the browser may know only its own. Tests have no address. */
 function systemLanguage(): Language {
-  return languageOf(new URLSearchParams(location.search).get('language') ?? navigator.language)
+  return languageOf(new URLSearchParams(globalThis.location?.search).get('language') ?? navigator.language)
 }
 
 /** A setting that is missing or unknown, as after a change of versions, keeps its present value. */
@@ -59,5 +70,6 @@ function restoreSettings(stored: unknown, present: UISettings): UISettings {
     locale: LANGUAGES.find((language) => language === found.locale) ?? present.locale,
     colorScheme: COLOR_SCHEMES.find((scheme) => scheme === found.colorScheme) ?? present.colorScheme,
     pathCommandOfferDismissed: found.pathCommandOfferDismissed === true || present.pathCommandOfferDismissed,
+    mode: MODES.find((mode) => mode === found.mode) ?? present.mode,
   }
 }

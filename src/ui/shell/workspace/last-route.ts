@@ -4,14 +4,16 @@ import {
   packageSegmentOf,
   WELCOME_ROUTE,
 } from '#core/contract/app-routes.ts'
+import { isSimpleModeRoute, SIMPLE_HOME_ROUTE } from '#core/contract/simple-routes.ts'
 import { packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { TabSnapshot } from './tab-snapshot.ts'
 import { useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
-/** The tab with a route that it can show: a page of a package that is gone gives way to the list of packages. */
+/** The tab with a route that it can show: a page of a package that is gone gives way to the first page of its mode. */
 export function sanitizeSnapshotLastRoute(tab: TabSnapshot): TabSnapshot {
   const { lastRoute } = tab
-  const route = hasPackageOf(tab, lastRoute) ? lastRoute : (routeAfterIdChange(tab, lastRoute) ?? ADVANCED_HOME_ROUTE)
+  const home = isSimpleModeRoute(lastRoute) ? SIMPLE_HOME_ROUTE : ADVANCED_HOME_ROUTE
+  const route = hasPackageOf(tab, lastRoute) ? lastRoute : (routeAfterIdChange(tab, lastRoute) ?? home)
   return route === lastRoute ? tab : { ...tab, lastRoute: route }
 }
 

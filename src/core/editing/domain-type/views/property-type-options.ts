@@ -31,7 +31,14 @@ type PropertyTypeOption = {
 }
 
 /** Where the property stands. */
-export type PropertyTypeContext = { readonly excluded?: readonly PropertyTypeChoice[] }
+export type PropertyTypeContext = {
+  readonly excluded?: readonly PropertyTypeChoice[]
+  /** For people who know tables, and no code. */
+  readonly isPlain?: boolean
+}
+
+/** What somebody needs code for. */
+const OF_PROGRAMMERS: readonly PropertyTypeChoice[] = ['verifyAction', 'consumeAction', 'acquireAction']
 
 const GROUPS: Readonly<
   Record<GroupKey, { readonly labelKey: TextKey; readonly choices: readonly PropertyTypeChoice[] }>
@@ -48,7 +55,8 @@ const GROUPS: Readonly<
 }
 
 export const buildPropertyTypeOptionGroups = ({
-  excluded = [],
+  isPlain = false,
+  excluded = isPlain ? OF_PROGRAMMERS : [],
 }: PropertyTypeContext = {}): readonly PropertyTypeOptionGroup[] =>
   (['primitive', 'complex', 'action'] as const)
     .map((key) => ({
@@ -59,15 +67,15 @@ export const buildPropertyTypeOptionGroups = ({
         .map(
           (value): PropertyTypeOption => ({
             value,
-            labelKey: choiceTextKey(value),
-            hintKey: PrimitiveType.is(value) ? `pages:propertyList.typeHint.${value}` : undefined,
+            labelKey: choiceTextKey(value, isPlain),
+            hintKey: PrimitiveType.is(value) && !isPlain ? `pages:propertyList.typeHint.${value}` : undefined,
           }),
         ),
     }))
     .filter(({ options }) => options.length > 0)
 
-export function choiceTextKey(choice: PropertyTypeChoice): TextKey | undefined {
-  if (PrimitiveType.is(choice)) return undefined
+export function choiceTextKey(choice: PropertyTypeChoice, isPlain = false): TextKey | undefined {
+  if (PrimitiveType.is(choice)) return isPlain ? `pages:propertyList.plainType.${choice}` : undefined
   return choice === 'inlineElement' ? 'pages:propertyList.recordList' : `common:propertyTypeKind.${choice}`
 }
 

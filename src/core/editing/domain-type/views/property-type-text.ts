@@ -2,10 +2,10 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import { choiceOfType, choiceTextKey } from './property-type-options.ts'
 
-/** The kind of a type as the window calls it. */
-export function typeText(t: Translate, type: DomainPropertyType): string {
+/** The kind of a type as the window calls it; with `isPlain` for people who know tables, and no code. */
+export function typeText(t: Translate, type: DomainPropertyType, isPlain = false): string {
   const choice = choiceOfType(type)
-  const textKey = choiceTextKey(choice)
+  const textKey = choiceTextKey(choice, isPlain)
   const text = textKey === undefined ? choice : t(textKey)
   return type.kind === 'list' && choice !== 'inlineElement' ? t('pages:propertyList.listOf', { type: text }) : text
 }

@@ -24,7 +24,7 @@ export const InheritedRow = memo(function InheritedRow({
   isSelected,
 }: InheritedRowProps) {
   const { property } = held
-  const canBeRenamed = context.isEditable && property.id !== RESERVED_ID
+  const canBeRenamed = context.isEditable && !context.isSimple && property.id !== RESERVED_ID
   return (
     <ReadOnlyRow
       context={context}

@@ -15,21 +15,34 @@ import type { OpeningCell, PropertyTableContext } from './table-context.ts'
 import { TypeCell } from './type-cell.tsx'
 
 /** One line on a wide page, two on a narrow one. */
-export const ROW_CLASSES =
+const ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_minmax(136px,3fr)_80px_minmax(0,6fr)_28px] items-center gap-x-1 ' +
   '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_minmax(0,1fr)_28px]'
 
 /** The same with a column for the key of records. */
-export const KEYED_ROW_CLASSES =
+const KEYED_ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_minmax(136px,3fr)_80px_48px_minmax(0,4fr)_28px] items-center gap-x-1 ' +
   '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_32px_minmax(0,1fr)_28px]'
+
+/** Both without the column of bindings. */
+const SIMPLE_ROW_CLASSES =
+  'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_80px_minmax(0,8fr)_28px] items-center gap-x-1 ' +
+  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_minmax(0,1fr)_28px]'
+const SIMPLE_KEYED_ROW_CLASSES =
+  'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_80px_48px_minmax(0,6fr)_28px] items-center gap-x-1 ' +
+  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_32px_minmax(0,1fr)_28px]'
+
+export function rowClassesOf({ isSimple }: Pick<PropertyTableContext, 'isSimple'>, hasKey: boolean): string {
+  if (isSimple) return hasKey ? SIMPLE_KEYED_ROW_CLASSES : SIMPLE_ROW_CLASSES
+  return hasKey ? KEYED_ROW_CLASSES : ROW_CLASSES
+}
 
 export const CELL_CLASSES = {
   handle: '',
   name: 'min-w-0',
   type: 'flex min-w-0 items-center @max-[672px]/page:col-start-3 @max-[672px]/page:-col-end-2',
   binding: 'min-w-0 @max-[672px]/page:order-1 @max-[672px]/page:col-start-2',
-  requirement: 'min-w-0 px-2 @max-[672px]/page:order-1',
+  requirement: 'min-w-0 px-2 @max-[672px]/page:order-1 @max-[672px]/page:col-start-3',
   key: 'min-w-0 px-2 @max-[672px]/page:order-1',
   description: 'min-w-0 @max-[672px]/page:order-1',
   actions: '',
@@ -66,7 +79,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
       data-testid={`property-${name}`}
       onFocus={() => select(propertyId)}
       // The field for new properties covers the end of the page.
-      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} group/row **:data-cell:scroll-mb-11 relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
+      className={`${rowClassesOf(context, isKeyMember !== undefined)} group/row **:data-cell:scroll-mb-11 relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
     >
       <td className={`${CELL_CLASSES.handle} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
         {isMovable && <SortingHandle id={propertyId} row={row} />}
@@ -85,19 +98,21 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
           isInvalid={marks?.cell === 'type'}
         />
       </td>
-      <td className={CELL_CLASSES.binding}>
-        <QuietSelect
-          {...(marks?.cell === 'binding' && { 'aria-invalid': true })}
-          label={t('pages:propertyList.tableHeader.binding')}
-          data-cell="binding"
-          tabIndex={tabIndex}
-          isOpen={openCell === 'binding'}
-          onToggle={(isOpen, button) => open({ cell: 'binding', propertyId, button, isOpen })}
-          testId={`property-binding-${name}`}
-        >
-          {t(`common:bindingHint.${bindingHint}`)}
-        </QuietSelect>
-      </td>
+      {!context.isSimple && (
+        <td className={CELL_CLASSES.binding}>
+          <QuietSelect
+            {...(marks?.cell === 'binding' && { 'aria-invalid': true })}
+            label={t('pages:propertyList.tableHeader.binding')}
+            data-cell="binding"
+            tabIndex={tabIndex}
+            isOpen={openCell === 'binding'}
+            onToggle={(isOpen, button) => open({ cell: 'binding', propertyId, button, isOpen })}
+            testId={`property-binding-${name}`}
+          >
+            {t(`common:bindingHint.${bindingHint}`)}
+          </QuietSelect>
+        </td>
+      )}
       {/* On a narrow page nothing else names the ticks. */}
       <td title={t('pages:propertyList.tableHeader.requirement')} className={CELL_CLASSES.requirement}>
         <RequirementCell

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { type RefObject, useContext } from 'react'
 import { flushSync } from 'react-dom'
 import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
@@ -10,7 +10,7 @@ import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { MenuChoices, MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { cellElement } from './cell-keys.ts'
-import type { OpenedCell } from './table-context.ts'
+import { type OpenedCell, SimplePropertiesContext } from './table-context.ts'
 import { TypeChoices } from './type-choices.tsx'
 
 type PropertyMenuProps = {
@@ -107,6 +107,7 @@ function TypeMenu(props: PropertyMenuProps & { property: PropertyView }) {
   return (
     <TypeChoices
       type={property.type}
+      isPlain={useContext(SimplePropertiesContext) !== undefined}
       onChoose={(type, choice) => {
         if (choice === undefined) {
           update(property, { type })

@@ -4,7 +4,7 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
-import { CELL_CLASSES, KEYED_ROW_CLASSES, ROW_CLASSES } from './property-cells.tsx'
+import { CELL_CLASSES, rowClassesOf } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import type { PropertyTableContext } from './table-context.ts'
 
@@ -24,7 +24,7 @@ const TEXT_CLASSES = 'block truncate px-[9px]'
 
 /** Plain text, which can be marked and copied. */
 export const ReadOnlyRow = memo(function ReadOnlyRow({
-  context: { t, language, select, openRecords },
+  context,
   property,
   marks,
   targetName,
@@ -32,6 +32,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
   isKeyMember,
   name: nameField,
 }: ReadOnlyRowProps) {
+  const { t, language, select, openRecords, isSimple } = context
   const { id, type, requirement, bindingHint, localizedDisplay } = property
   const isId = id === RESERVED_ID
   const { value, fallback } = displayTextIn(localizedDisplay, 'description', language)
@@ -43,21 +44,21 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
       data-testid={`property-${property.name}`}
       data-row={id}
       onFocus={() => select(id)}
-      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} min-h-8 rounded-md text-muted ${isSelected ? 'bg-hover/60' : ''}`}
+      className={`${rowClassesOf(context, isKeyMember !== undefined)} min-h-8 rounded-md text-muted ${isSelected ? 'bg-hover/60' : ''}`}
       {...(!isId && { onClick: () => select(id) })}
     >
       <td />
       <td className={`${CELL_CLASSES.name} flex items-center gap-1`}>
         {nameField ?? (
           <span title={property.name} className={`${TEXT_CLASSES} select-text text-foreground`}>
-            {property.name}
+            {(isSimple && displayTextIn(localizedDisplay, 'label', language).value) || property.name}
           </span>
         )}
         {marks !== undefined && <PropertyMark marks={marks} tabIndex={0} />}
       </td>
       <td className={CELL_CLASSES.type}>
         <span className="truncate px-[9px]">
-          {typeText(t, type)}
+          {typeText(t, type, isSimple)}
           {isRecords ? (
             <button
               type="button"
@@ -75,9 +76,11 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
           )}
         </span>
       </td>
-      <td className={CELL_CLASSES.binding}>
-        {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
-      </td>
+      {!isSimple && (
+        <td className={CELL_CLASSES.binding}>
+          {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
+        </td>
+      )}
       <td className={CELL_CLASSES.requirement}>{!isId && requirementText(requirement, t)}</td>
       {isKeyMember !== undefined && <td className={CELL_CLASSES.key}>{isKeyMember && '✓'}</td>}
       <td className={`${CELL_CLASSES.description} ${isId ? '@max-[672px]/page:hidden' : ''}`}>

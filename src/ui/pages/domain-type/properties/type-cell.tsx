@@ -45,7 +45,7 @@ export function TypeCell({ context, property, targetName, targets, openCell, tab
           onToggle={(isOpen, button) => open({ cell: 'type', propertyId, button, isOpen })}
           testId={`property-type-${name}`}
         >
-          {typeText(t, type)}
+          {typeText(t, type, context.isSimple)}
         </QuietSelect>
       </span>
       {detail !== undefined && (

@@ -13,12 +13,13 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 type TypeChoicesProps = {
   type: DomainPropertyType
   excluded?: readonly PropertyTypeChoice[]
+  isPlain?: boolean
   /** Without a choice only whether it is a list has changed. */
   onChoose: (type: PropertyTypeInput, choice?: PropertyTypeChoice) => void
 }
 
 /** The menu of types, for properties and parameters. */
-export function TypeChoices({ type, excluded, onChoose }: TypeChoicesProps) {
+export function TypeChoices({ type, excluded, isPlain = false, onChoose }: TypeChoicesProps) {
   const t = useTranslate()
   const present = choiceOfType(type)
   const isList = type.kind === 'list'
@@ -36,7 +37,7 @@ export function TypeChoices({ type, excluded, onChoose }: TypeChoicesProps) {
           <MenuSeparator />
         </>
       )}
-      {buildPropertyTypeOptionGroups(excluded && { excluded }).map(({ key, labelKey, options }) => (
+      {buildPropertyTypeOptionGroups({ isPlain, ...(excluded && { excluded }) }).map(({ key, labelKey, options }) => (
         <MenuChoices
           key={key}
           label={t(labelKey)}

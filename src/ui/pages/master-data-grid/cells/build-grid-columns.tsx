@@ -19,7 +19,7 @@ import type { GridColumn as GridProperty } from '#core/editing/grid/grid-payload
 import { cellLockOf, isInapplicable } from '#core/editing/grid/planning/cell-lock.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import type { GridMark, TableColumn } from '#ui/kit/grid/grid-column.ts'
@@ -40,6 +40,8 @@ type GridColumnsContext = {
   readonly properties: readonly GridProperty[]
   readonly reader: CellReader
   readonly wordFinding: (finding: GradedCellError) => string
+  /** In place of its name. */
+  readonly labelOf: (propertyId: PropertyId) => string | undefined
   /** Rows that a reference may name, when its list opens. */
   readonly refOptionsOf: (property: GridProperty, value: StaticValue | undefined) => readonly SearchableOption[]
   /** What the package that writes the row has in the cell. */
@@ -62,7 +64,8 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
   const textOf = ({ row }: MasterRow): string =>
     gridCellText({ propertyType, present: cellValueOf(row, property), language: reader.language })
   const isBool = PropertyType.isBoolPrimitive(propertyType)
-  const title = PropertyType.isTimestampPrimitive(propertyType) ? `${name} (UTC)` : name
+  const shownName = context.labelOf(key) ?? name
+  const title = PropertyType.isTimestampPrimitive(propertyType) ? `${shownName} (UTC)` : shownName
   return {
     property,
     key,

@@ -2,8 +2,9 @@ import { useMemo } from 'react'
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import { gridColumnsOf } from '#core/editing/grid/planning/grid-columns.ts'
+import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
@@ -16,16 +17,22 @@ export function useMasterColumns(
   { view, readProperties, isEditable, transformReplacedPropertyIds }: ResolvedGridContext,
   packageId: PackageId,
   reader: CellReader,
+  hasLabels: boolean,
 ): readonly MasterColumn[] {
   const { findingLine } = useFindingWording()
   return useMemo(() => {
     const { t, language } = reader
+    const labelOf = (id: PropertyId) => {
+      const display = hasLabels ? view.effectiveProperties.byId.get(id)?.localizedDisplay : undefined
+      return display && computeLocalizedDisplayEntry(display, language)?.label
+    }
     const declaringPackages = new Map(
       view.heldProperties.map(({ property, declaration }) => [property.id, declaration.packageId]),
     )
     return buildGridColumns({
       properties: gridColumnsOf({ view, readProperties, isEditable, transformReplacedPropertyIds }),
       reader,
+      labelOf,
       wordFinding: (source) =>
         findingLine({ family: 'cell', subject: { kind: 'domainType', packageId, domainTypeId: view.id }, source }),
       refOptionsOf({ key, propertyType }, value) {
@@ -37,7 +44,7 @@ export function useMasterColumns(
       },
       authoredValueOf,
     })
-  }, [view, readProperties, isEditable, transformReplacedPropertyIds, packageId, reader, findingLine])
+  }, [view, readProperties, isEditable, transformReplacedPropertyIds, packageId, reader, hasLabels, findingLine])
 }
 
 /** Of a row that another package writes. */

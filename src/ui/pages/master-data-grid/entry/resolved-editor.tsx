@@ -9,10 +9,18 @@ import type { GridDefinitionSource } from '#core/editing/master-index/grid-decla
 import { tableUrl } from '#core/editing/master-index/table-target.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { MasterDataGrid } from '#ui/pages/master-data-grid/master-data-grid.tsx'
+import type { SimpleHeader } from '#ui/pages/master-data-grid/rows/rows-header.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { EditorBlocked, HostingBanner } from './hosting-banners.tsx'
+
+type ResolvedEditorProps = Omit<MasterDataEditorRequest, 'project'> & {
+  /** Keeps the changes, so that nobody is asked for a package. */
+  readonly host?: PackageId | undefined
+  /** In place of the usual header. */
+  readonly header?: SimpleHeader | undefined
+}
 
 /**
  * The rows of a type, wherever changes of them are kept. All ways lead to one grid in one place, so that it outlives the
@@ -22,13 +30,16 @@ export function ResolvedMasterDataEditor({
   packageId,
   domainTypeId,
   rowOwnerPackageId,
-}: Omit<MasterDataEditorRequest, 'project'>) {
+  host,
+  header,
+}: ResolvedEditorProps) {
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
-  const [hostPackageId, chooseHost] = usePageState<PackageId | undefined>(
+  const [chosenHost, chooseHost] = usePageState<PackageId | undefined>(
     `rows.host.${packageId}/${domainTypeId}`,
     undefined,
   )
+  const hostPackageId = host ?? chosenHost
   const opened = useMemo(() => {
     const context = resolveMasterDataEditorRouteContext({ project, packageId, domainTypeId, rowOwnerPackageId })
     return openTable({ project, catalog, context, hostPackageId })
@@ -49,6 +60,7 @@ export function ResolvedMasterDataEditor({
       domainTypeId={opened.domainTypeId}
       definitionSource={definitionSource}
       ensure={ensure}
+      header={header}
       banner={notice && <HostingBanner notice={notice} onChooseHost={chooseHost} />}
     />
   )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { APP_ROUTES, AppRoutes } from '#core/contract/app-routes.ts'
 import { labelBeside } from '#core/messages/localized-entry.ts'
@@ -24,10 +24,23 @@ type RowsHeaderProps = {
   readonly showAll: () => void
   /** What stands at the right. */
   readonly children: ReactNode
+  readonly simple?: SimpleHeader | undefined
+}
+
+/** For people who know tables, and no packages. */
+export type SimpleHeader = {
+  readonly title: string
+  /** On a narrow page. */
+  readonly back: ComponentProps<typeof PageHeader>['back']
+  /** Behind all else, so that they never move. */
+  readonly tabs: ReactNode
+  readonly menu: ReactNode
+  /** Names a request for a new row in an empty table. */
+  readonly firstRowRequest: string | undefined
 }
 
 /** Whose rows of which type are shown, how many, and what is wrong in them. */
-export function RowsHeader({ table, isHosted, subject, showRow, showAll, children }: RowsHeaderProps) {
+export function RowsHeader({ table, isHosted, subject, showRow, showAll, children, simple }: RowsHeaderProps) {
   const t = useTranslate()
   const { editPkg, context, rows, allRows, filter, findings } = table
   const packageName = usePackageDisplayNameLookup()(editPkg.id) ?? editPkg.name
@@ -39,11 +52,13 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
   const typeLabel = labelBeside(context.view.name, context.view.localizedDisplay, table.language)
   const owner = isHosted ? t('pages:masterDataEditor.host.keptIn', { package: packageName }) : packageName
   const place = typeLabel === undefined ? owner : `${typeLabel} · ${owner}`
+  const rowCount = t('pages:masterDataEditor.rowCount', { count })
+  const notes = [...(simple === undefined ? [place] : []), ...(isFiltering(filter) ? [] : [rowCount])]
   return (
     <PageHeader
-      back={{ label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData }}
-      title={context.view.name}
-      note={isFiltering(filter) ? place : `${place} · ${t('pages:masterDataEditor.rowCount', { count })}`}
+      back={simple === undefined ? { label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData } : simple.back}
+      title={simple?.title ?? context.view.name}
+      note={notes.join(' · ') || undefined}
       marks={
         <>
           {isFiltering(filter) && (
@@ -74,11 +89,18 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
           />
         </>
       }
-      actions={children}
+      actions={
+        <>
+          {children}
+          {simple?.tabs}
+        </>
+      }
       menu={
-        <MenuItem onSelect={() => navigate(AppRoutes.domainTypeUrl(declaringId, context.view.id))} testId="open-type">
-          {t('pages:masterDataEditor.openType')}
-        </MenuItem>
+        simple?.menu ?? (
+          <MenuItem onSelect={() => navigate(AppRoutes.domainTypeUrl(declaringId, context.view.id))} testId="open-type">
+            {t('pages:masterDataEditor.openType')}
+          </MenuItem>
+        )
       }
     />
   )

@@ -23,10 +23,15 @@ type FeatureAddition = {
   readonly target: TargetPackage
 }
 
+type FeatureOptions = AdditionOptions & {
+  /** Hears of each feature before it is installed. */
+  readonly onFeature?: (featureId: PackageId) => void
+}
+
 /** Adds a feature behind those that it needs: all of them or none. */
 export const addFeature = (
   { features, featureId, target }: FeatureAddition,
-  options: AdditionOptions,
+  { onFeature = () => {}, ...options }: FeatureOptions,
 ): Promise<AdditionOutcome> =>
   runAddition(target, options, async (context) => {
     const plan = planFeatureInstall(features.values(), [featureId])
@@ -34,6 +39,7 @@ export const addFeature = (
     let installed: Installed = { project: context.project, lockEntries: [], diagnostics: [] }
     for (const feature of plan.value) {
       if (feature.id !== featureId && installed.project.packages.has(feature.id)) continue
+      onFeature(feature.id)
       const next = await installFeature(context, installed, feature)
       if (next.kind === 'failure') return next
       installed = next.value

@@ -42,7 +42,7 @@ export function FeaturesDialog({ features, onRetry, ...props }: FeaturesDialogPr
 }
 
 /** The list ships with the application: its reader can only install that again, and hand on the details. */
-function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; onRetry: () => void }) {
+export function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; onRetry: () => void }) {
   const t = useTranslate()
   const title = t('pages:simple.catalog.loadFailed')
   const reason = t(`pages:simple.catalog.loadFailedReason.${failure.kind}`, failure)
@@ -151,7 +151,7 @@ function FeatureChoice({ feature, features, isAdded, isChosen, isLocked, onChoos
 }
 
 /** In the language, or in another one rather than not at all. */
-function textIn(texts: TextsByLanguage = {}, language: string): string | undefined {
+export function textIn(texts: TextsByLanguage = {}, language: string): string | undefined {
   const fields = Object.fromEntries(Object.entries(texts).map(([locale, label]) => [locale, { label }]))
   return computeLocalizedDisplayEntry(fields, language)?.label
 }

@@ -1,0 +1,115 @@
+import { useCallback, useEffect, useState } from 'react'
+import { dependencyChangeOf } from '#core/editing/packages/dependency-change.ts'
+import type { FeatureIndex } from '#core/editing/packages/feature-catalog.ts'
+import { planUpdatable, withUpdatedFeature } from '#core/editing/packages/feature-updates.ts'
+import { simpleHostOf } from '#core/editing/simple-mode/simple-tables.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
+import { addFeature } from '#ui/pages/packages/add/add-feature.ts'
+import { showAdditionWarnings } from '#ui/pages/packages/add/show-warnings.tsx'
+import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { loadPackages } from '#ui/shell/registry/package-load-reply.ts'
+import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
+
+type FeatureActions = {
+  /** The feature that is being added or updated. */
+  readonly busy: string | null
+  /** Those that ship in a newer form than the project has, in the order in which they are updated. */
+  readonly updatable: readonly PackageId[]
+  readonly add: (featureId: PackageId) => void
+  readonly update: (featureIds: readonly PackageId[]) => void
+}
+
+const load = (featureId: PackageId) =>
+  loadPackages('loadBundledFeaturePackage', (bridge) => bridge.loadBundledFeaturePackage({ featureId }))
+
+/** What can be done with the features of the open project. */
+export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageId) => string): FeatureActions {
+  const { project, tab } = useProjectPage()
+  const { busy, run } = useExclusiveAsync()
+  const [updatable, lookForUpdates] = useUpdatable(features)
+  return {
+    busy,
+    updatable,
+    add: (featureId) =>
+      void run(featureId, async () => {
+        const host = simpleHostOf(project)
+        const target =
+          host === undefined
+            ? ({ kind: 'new', name: tab.projectName } as const)
+            : ({ kind: 'present', packageId: host } as const)
+        let lastId = featureId
+        const onFeature = (id: PackageId) => {
+          lastId = id
+        }
+        const outcome = await addFeature({ features, featureId, target }, { onFeature })
+        if (outcome?.kind === 'success') showAdditionWarnings(outcome.value)
+        if (outcome?.kind !== 'failure') return
+        showError(outcome.error)
+        if (lastId === featureId) return
+        const names = { feature: nameOf(featureId), name: nameOf(lastId) }
+        showWarning((t) => t('pages:simple.catalog.installStopped', names))
+      }),
+    update: (featureIds) =>
+      void run(featureIds[0] ?? '', async () => {
+        const lines: LateText[] = []
+        let hasFailed = false
+        for (const featureId of featureIds) {
+          const name = nameOf(featureId)
+          const outcome = await updateFeature(featureId)
+          if (outcome === null) return
+          if (outcome.kind === 'success') lines.push((t) => t('pages:simple.catalog.updated', { name }))
+          else {
+            const { error } = outcome
+            hasFailed = true
+            lines.push((t, words) =>
+              t('pages:simple.catalog.updateFailed', { name, reason: words.errorParts(error).headline }),
+            )
+          }
+        }
+        const text: LateText = (t, words) =>
+          [...(hasFailed ? [] : [t('pages:simple.catalog.upToDate')]), ...lines.map((line) => line(t, words))].join(
+            '\n',
+          )
+        if (hasFailed) showWarning(text)
+        else showSuccess(text)
+        lookForUpdates()
+      }),
+  }
+}
+
+const updateFeature = (featureId: PackageId) =>
+  executeAsyncProjectCommand(
+    async ({ project: before, lockEntries }) => {
+      const updated = await withUpdatedFeature(featureId, { project: before, lockEntries, load })
+      return Result.map(updated, (after) =>
+        dependencyChangeOf({ before, after, lockEntries, recordedLockEntries: [], diagnostics: [] }),
+      )
+    },
+    { silent: true },
+  )
+
+const NONE: readonly PackageId[] = []
+
+function useUpdatable(features: FeatureIndex): readonly [readonly PackageId[], () => void] {
+  const { project } = useProjectPage()
+  const [updatable, setUpdatable] = useState(NONE)
+  const [looks, setLooks] = useState(0)
+  const installed = Array.from(project)
+    .flatMap(({ id, source }) => (source.kind === 'bundled' ? [id] : []))
+    .join()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the project has a say in them
+  useEffect(() => {
+    let isWanted = true
+    void planUpdatable(features.values(), { project, lockEntries: [], load }).then(
+      (found) => isWanted && setUpdatable(found),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [features, installed, looks])
+  return [updatable, useCallback(() => setLooks((count) => count + 1), [])]
+}

@@ -1,0 +1,145 @@
+import { useEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { type PublicationRecord, publicationOf } from '#core/editing/simple-mode/publication.ts'
+import type { JudgedGame } from '#core/editing/simple-mode/simple-game.ts'
+import {
+  type SimpleGame,
+  type SimpleStep,
+  type SimpleUnity,
+  simpleSteps,
+  tablesOfGame,
+} from '#core/editing/simple-mode/simple-steps.ts'
+import { type SimpleTableGroup, visibleSimpleTableGroups } from '#core/editing/simple-mode/simple-tables.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
+import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import {
+  forgetEmpty,
+  type ProjectPublication,
+  recordsAt,
+  useSimpleOnboardingCompletion,
+} from '#ui/shell/simple/publication-store.ts'
+import { useJudgedGame, useWorkflowRevisions } from '#ui/shell/simple/workflow-revisions.ts'
+import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
+import { type FileUpdates, useFileUpdates } from '#ui/views/codegen/update/use-file-updates.ts'
+
+export type ShownGame = {
+  readonly game: SimpleGame
+  readonly steps: readonly SimpleStep[]
+  /** Nothing before the project was judged for the first time. */
+  readonly judged: JudgedGame | undefined
+  /** False while something is worked out anew. */
+  readonly isCurrent: boolean
+  readonly updates: FileUpdates
+}
+
+/** What simple mode shows of the open project; nothing before its tables were listed. */
+export function useSimpleGame(): ShownGame | undefined {
+  const { project } = useProjectPage()
+  const groups = useSimpleTables()
+  const judgement = useJudgedGame()
+  const records = useSimpleOnboardingCompletion()
+  const target = useDeployTarget()
+  const updates = useFileUpdates()
+  const unity = useSimpleUnity(updates, records.unityUpdate)
+  useFilledTables(groups, records)
+  const judged = judgement?.judged
+  const game = useMemo((): SimpleGame | undefined => {
+    if (groups === undefined) return undefined
+    const publication = judged && publicationOf(judged.revisions, recordsOf(records, target))
+    return {
+      groups,
+      features: new Set(Array.from(project).flatMap(({ id, isEditable }) => (isEditable ? [] : [id]))),
+      leftEmpty: new Set(records.leftEmpty),
+      mistakes: judged?.mistakes ?? new Map(),
+      deployment: judged && publication && { ...judged, publication },
+      unity,
+    }
+  }, [project, groups, judged, records, target, unity])
+  const isCurrent = judgement?.isCurrent === true
+  return useMemo(
+    () => game && { game, steps: simpleSteps(game), judged, isCurrent, updates },
+    [game, judged, isCurrent, updates],
+  )
+}
+
+export function useDeployTarget() {
+  const { projectPath } = useProjectPage().tab
+  return useKvxDeployTargetStore(({ targets }) => targets[projectPath])
+}
+
+const recordsOf = (
+  publication: ProjectPublication,
+  target: ReturnType<typeof useDeployTarget>,
+): ReadonlyMap<PackageId, PublicationRecord> =>
+  new Map(Object.entries(recordsAt(publication, target)).map(([id, record]) => [PackageId.trusted(id), record]))
+
+type Groups = readonly SimpleTableGroup[]
+
+const listedTables = new WeakMap<Project, Groups>()
+
+const listTables = (project: Project): Groups =>
+  cachedCompute(listedTables, project, () => visibleSimpleTableGroups(project, useCatalogStore.getState().catalog))
+
+const peekTables = (project: Project): Groups | undefined => listedTables.get(project)
+
+/** Nobody waits for the numbers while typing. */
+const QUIET_PERIOD_MS = 300
+
+function useSimpleTables(): Groups | undefined {
+  const { tabId, project } = useProjectPage()
+  const last = pageStateOf<Groups | undefined>(tabId, 'simple.tables', undefined)
+  const shown = last.getState().value
+  const computation = useScheduledComputation(project, listTables, {
+    peek: peekTables,
+    quietPeriodMs: QUIET_PERIOD_MS,
+    priority: shown === undefined,
+  })
+  const groups = computation?.status === 'done' ? computation.value : undefined
+  useEffect(() => {
+    if (groups !== undefined) last.setState({ value: groups })
+  }, [groups, last])
+  return groups ?? shown
+}
+
+/** Who has filled a table after all does not want it to be empty. */
+function useFilledTables(groups: Groups | undefined, { leftEmpty }: ProjectPublication): void {
+  const { projectPath } = useProjectPage().tab
+  useEffect(() => {
+    const tables = groups === undefined ? [] : tablesOfGame({ groups })
+    const filled = tables.flatMap(({ key, rowCount }) => (rowCount > 0 && leftEmpty.includes(key) ? [key] : []))
+    if (filled.length > 0) forgetEmpty(projectPath, filled)
+  }, [groups, leftEmpty, projectPath])
+}
+
+/** So long nobody may have typed. */
+const QUIET_GENERATION_MS = 2000
+
+/** The files are only made where there is something to compare them with. */
+function useSimpleUnity({ unityProject }: FileUpdates, record: PublicationRecord | undefined): SimpleUnity {
+  const { tabId, project } = useProjectPage()
+  const { project: generation } = useCSharpGeneration()
+  const run = useStore(generation.last(tabId), ({ value }) => value)
+  const { unityPublication } = useWorkflowRevisions(undefined, run)
+  const isCompared = unityProject?.kind === 'linked' && record !== undefined
+  const isMade = run?.project === project
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each edit begins the wait anew
+  useEffect(() => {
+    if (!isCompared || isMade) return
+    const timer = setTimeout(() => void generation.start().catch(console.error), QUIET_GENERATION_MS)
+    return () => clearTimeout(timer)
+  }, [generation, project, isCompared, isMade])
+  return useMemo((): SimpleUnity => {
+    if (unityProject === undefined || unityProject.kind === 'unlinked') return { state: 'unlinked' }
+    if (record === undefined) return { state: 'never' }
+    if (isMade && run?.outcome.kind === 'failure') return { state: 'refused' }
+    if (unityPublication === undefined) return { state: 'unknown' }
+    const { at, revision } = record
+    return revision === unityPublication ? { state: 'current', at } : { state: 'outdated', at, packageIds: [] }
+  }, [unityProject, record, isMade, run, unityPublication])
+}
