@@ -27,6 +27,8 @@ export const storesProject = buildProject(
           'north.1': { store: 'north', slot: 1 },
           'north.2': { store: 'north', slot: 2 },
           'south.1': { store: 'south', slot: 1 },
+          // It has moved since references were written.
+          'south.7': { store: 'south', slot: 3 },
         },
       },
       masterData: {

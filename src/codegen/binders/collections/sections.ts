@@ -147,7 +147,7 @@ const elementIndexOf = ({ scopingParameters }: BinderLoader, embedded: EmbeddedE
     .filter(({ isElementIndex }) => isElementIndex && embedded !== undefined)
     .map(({ parameterName: name }) => ({ name, expression: 'item.index' }))
 
-const givenValues = (binder: BinderEntry, { parentSdkKeyScopes }: ListLoader): GivenValues => ({
+export const givenValues = (binder: BinderEntry, { parentSdkKeyScopes }: ListLoader): GivenValues => ({
   parameter: (name) => collectionValue(binder, name),
   parentScope(externalName) {
     const found = parentSdkKeyScopes.find((scope) => scope.externalName === externalName)

@@ -134,10 +134,8 @@ function scopeRecord(type: TypeToPlan, plan: ParentRowScopePlan): ParentScopeRec
     },
     parentType: qualifyTypeName(namespace, modelSurfaceNames(typeName).mutableInterface),
     parentBinderType: qualifyTypeName(namespace, binderSurfaceNames(typeName).binder),
-    sameRow: false,
     sameCanonicalType: isOwnRows(type, plan.ancestorCoordinate),
     guard: guardOf(type, plan),
-    sdkKeys: [],
   }
 }
 

@@ -6,6 +6,7 @@ import {
   collectionAxisMethodNames,
   handlerSurfaceNames,
 } from '#codegen/csharp-text/surface-names.ts'
+import { parentScopesOf } from '#codegen/templates/records/binder.ts'
 import { LocalNames, planGeneratedMethodUsage, type UsageArgument } from './parameters.ts'
 import { type GeneratedUsageContext, hasIdentitySurface } from './usage-context.ts'
 
@@ -35,7 +36,7 @@ const argumentsOf = (usage: readonly UsageArgument[]): string => usage.map(({ ar
 export function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
   const { binder } = context.binder.files
   // Whoever opens it has to select a parent row first.
-  if (!hasIdentitySurface(context) || binder.scopedCreate !== undefined) return undefined
+  if (!hasIdentitySurface(context) || parentScopesOf(binder).length > 0) return undefined
   const { typeName } = binder
   const locals = new LocalNames(CALLER_NAMES)
   const row = locals.take(localBase(typeName), 'Row')

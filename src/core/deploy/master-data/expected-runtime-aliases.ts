@@ -15,7 +15,7 @@ import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { capturedKeyValue } from '#core/rows/binding-analysis/resource-key-bindings.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { masterDataRootBuild, type TracedRootBuild } from './master-data-root-build.ts'
 import type { MasterDataRowTrace } from './row-trace.ts'
 
@@ -27,20 +27,37 @@ export function expectedRuntimeAliases(
   catalog: Catalog,
   resource: ExternalResourceRef,
 ): ExpectedRuntimeAliases {
-  const pkg = project.getPackage(resource.sourcePackageId)
-  const master = pkg && masterOf(resource, pkg.structure)
-  const root = master?.ancestors.end.kind === 'root' ? (master.ancestors.ancestors.at(-1) ?? master) : undefined
-  if (pkg === undefined || master === undefined || root === undefined) return UNAVAILABLE
-  if (catalog.getService(root.location.service)?.masterData === undefined) return UNAVAILABLE
-  const build = masterDataRootBuild({ project, catalog, pkg, rootResourceId: root.id })
-  if (build.kind === 'failure' || build.value.kind === 'refused') return UNAVAILABLE
-  const { trace } = build.value
-  return cachedComputeTwoLevel(aliasesOfBuilds, build.value, ExternalResourceRef.keyOf(resource), () => {
+  const built = buildAround(project, catalog, resource)
+  if (built === undefined) return UNAVAILABLE
+  const { master, build } = built
+  return cachedComputeTwoLevel(aliasesOfBuilds, build, ExternalResourceRef.keyOf(resource), () => {
     const source = resourceScopedDeployRows(project, master)
     return source.kind === 'unavailable'
       ? UNAVAILABLE
-      : deriveExpectedRuntimeAliases({ source, trace: builtRowTrace(trace, catalog), catalog, resource })
+      : deriveExpectedRuntimeAliases({ source, trace: builtRowTrace(build.trace, catalog), catalog, resource })
   })
+}
+
+/** All rows of the namespace in which the resource stands, with the keys by which the game finds them. */
+export const deployedRowTrace = (
+  project: Project,
+  catalog: Catalog,
+  resource: ExternalResourceRef,
+): BuiltRowTrace | undefined => {
+  const build = buildAround(project, catalog, resource)?.build
+  return build && cachedCompute(tracesOfBuilds, build, ({ trace }) => builtRowTrace(trace, catalog))
+}
+
+const tracesOfBuilds = new WeakMap<TracedRootBuild, BuiltRowTrace>()
+
+function buildAround(project: Project, catalog: Catalog, resource: ExternalResourceRef) {
+  const pkg = project.getPackage(resource.sourcePackageId)
+  const master = pkg && masterOf(resource, pkg.structure)
+  const root = master?.ancestors.end.kind === 'root' ? (master.ancestors.ancestors.at(-1) ?? master) : undefined
+  if (pkg === undefined || master === undefined || root === undefined) return undefined
+  if (catalog.getService(root.location.service)?.masterData === undefined) return undefined
+  const build = masterDataRootBuild({ project, catalog, pkg, rootResourceId: root.id })
+  return build.kind === 'failure' || build.value.kind === 'refused' ? undefined : { master, build: build.value }
 }
 
 /** They follow from what was built, which is the same as long as none of its rows changes. */

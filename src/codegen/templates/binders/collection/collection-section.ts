@@ -11,17 +11,17 @@ import { embeddedElements } from './embedded-elements.ts'
 import { registerScopeMethods } from './owned-scopes.ts'
 import { reconcileMethods } from './reconcile.ts'
 import { extractIdentityMethod, extractRowKeyMethod } from './row-keys.ts'
-import { rowTable } from './row-table.ts'
+import { hasForeignRecords, rowTable } from './row-table.ts'
 import type { WrittenSection } from './written-section.ts'
 import { scopeChecks } from './written-section.ts'
 
 export function collectionSection(written: WrittenSection, rows: SectionRows | undefined): string {
   const { binder, collection, section, names } = written
   const C = binderSurfaceNames(binder.typeName).collection
-  return `${rowTable(names.member, section.axisToken, rows)}${collectionFactory(C, collection, names.create, names.mount)}
+  return `${rowTable(written, rows)}${collectionFactory(C, collection, names.create, names.mount)}
 ${mountMethod(written)}
 ${subscribeMethod(written)}
-${reconcileMethods(written)}${registerScopeMethods(written)}
+${reconcileMethods(written, hasForeignRecords(rows))}${registerScopeMethods(written, (rows?.rows.length ?? 0) > 0)}
 ${buildBinderMethod(written)}
 ${applyItemMethod(written)}
 ${extractIdentityMethod(written)}
