@@ -49,6 +49,14 @@ async function letter(): Promise<number> {
   return time
 }
 
+/** With an edit the whole project is judged anew, as soon as nobody has typed for a second. */
+async function letterWhileJudged(): Promise<number> {
+  const { page } = await openRows()
+  await entry('next', (edit) => `nobody-${edit}`, '.isConnected')()
+  await page.waitForTimeout(950 + 50 * (edits % 6))
+  return letter()
+}
+
 /** Processor time of the page's thread: whatever else the machine does falls on neither. */
 async function busyTimeOf(act: (page: Page) => Promise<unknown>): Promise<number> {
   const { page } = await openRows()
@@ -156,6 +164,14 @@ export const rowsPage: readonly Bench[] = [
     rounds: 15,
     floor: plainCell,
     measured: letter,
+  },
+  {
+    name: 'the same while the project is judged',
+    floorName: 'a letter in a quiet window',
+    bar: 1.5,
+    rounds: 15,
+    floor: letter,
+    measured: letterWhileJudged,
   },
   {
     name: 'from the click on a type to its 10,000 rows',

@@ -1,8 +1,7 @@
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { type ProjectGap, projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
-import { prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
-import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
+import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { DeployFault } from '#core/validation/deployment/deploy-fault.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -31,14 +30,24 @@ export type ProjectFault =
 /** What is wrong with a project as a whole, and is told by none of its packages. */
 export type OwnFault = Extract<ProjectFault, { readonly kind: 'gap' | 'stackName' | 'run' }>
 
-export function ownFaultsOf({ project, catalog, load }: ReportedProject): readonly OwnFault[] {
+export function ownFaultsOf({ project, load }: Pick<ReportedProject, 'project' | 'load'>): readonly OwnFault[] {
   const missing = new Set<string>(
     project.structure.dependencies.missingDependencies.map(({ dependency }) => dependency.packageId),
   )
   const gaps = projectGapsOf(load).filter(({ packageId }) => packageId === undefined || !missing.has(packageId))
-  const { stackNameRefusals } = prepareDeployProject(project, catalog).preflight
+  // Nothing has to be built for that: the name stays wrong while other errors keep the package from being sent.
+  const stacks = Array.from(project, ({ id, name, masterDataResources }) => ({
+    packageId: id,
+    packageName: name,
+    stackName: name,
+    isSent: !masterDataResources.isEmpty,
+  }))
+  const refusals = DeployStackName.refusalsOf(
+    stacks.filter(({ isSent }) => isSent),
+    stacks.filter(({ isSent }) => !isSent),
+  )
   return [
     ...gaps.map((gap): OwnFault => ({ kind: 'gap', gap })),
-    ...stackNameRefusals.map((refusal): OwnFault => ({ kind: 'stackName', refusal })),
+    ...refusals.map((refusal): OwnFault => ({ kind: 'stackName', refusal })),
   ]
 }
