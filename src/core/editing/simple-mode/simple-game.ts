@@ -56,7 +56,7 @@ export function judgeGame({ project, catalog, load, reportOf }: Question): Judge
     outcome: forecast?.outcome ?? 'nothingToRun',
     obstacles: publishObstacles(project, forecast ?? { refusals: [] }),
     preflight,
-    revisions: new Map(entries.flatMap(revisionOf)),
+    revisions: deployedRevisions(entries),
   }
 }
 
@@ -74,6 +74,10 @@ function wrongCellsOf(
   const byTable = Map.groupBy(errors, ({ source }) => PackageTypeKey.toKeyString(source.rowType))
   return groups.flatMap(({ tables }) => tables.flatMap(({ key }) => byTable.get(key) ?? []))
 }
+
+/** Of all packages that send something, or would if nothing kept them back. */
+export const deployedRevisions = (entries: readonly DeployProjectEntry[]): ReadonlyMap<PackageId, string> =>
+  new Map(entries.flatMap(revisionOf))
 
 /** No text has this one: what is kept back differs from all that was sent. */
 const KEPT_BACK = ''

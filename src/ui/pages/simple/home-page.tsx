@@ -10,6 +10,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { RunResult } from '#ui/views/codegen/update/run-result.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
+import { EnvironmentSignIn } from './environment.tsx'
 import { type SimpleWords, useSimpleWords } from './simple-words.ts'
 import { StepLine } from './step-line.tsx'
 import { tableAddress } from './table-urls.ts'
@@ -47,6 +48,7 @@ export function SimpleHomePage() {
             <div className="flex max-w-160 flex-col gap-3 empty:hidden">
               <RunResult updates={shown.updates} />
             </div>
+            <EnvironmentSignIn />
           </BoxedPage>
         )}
       </main>

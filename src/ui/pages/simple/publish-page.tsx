@@ -13,6 +13,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
 import { RunResult } from '#ui/views/codegen/update/run-result.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
+import { EnvironmentSignIn } from './environment.tsx'
 import { type SimpleWords, useSimpleWords } from './simple-words.ts'
 import { tableAddress } from './table-urls.ts'
 import { useNextMistake } from './use-next-mistake.ts'
@@ -35,6 +36,7 @@ export function SimplePublishPage() {
             <div className="flex max-w-160 flex-col gap-3 empty:hidden">
               <RunResult updates={shown.updates} />
             </div>
+            <EnvironmentSignIn />
           </BoxedPage>
         )}
       </main>
@@ -294,6 +296,9 @@ function UnityProject({ shown, words }: BoxProps) {
               ),
             }),
           },
+          ...(unityProject?.kind === 'linked' && unityProject.environmentFile === null
+            ? [{ key: 'signIn', value: <Marked mark="open">{t('pages:simple.usage.cannotSignIn')}</Marked> }]
+            : []),
         ]}
       />
       <FactLine

@@ -17,6 +17,7 @@ import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import {
+  followOtherPublications,
   forgetEmpty,
   type ProjectPublication,
   recordsAt,
@@ -27,6 +28,7 @@ import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.t
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
 import { type FileUpdates, useFileUpdates } from '#ui/views/codegen/update/use-file-updates.ts'
+import { completeEnvironment } from './environment.tsx'
 
 export type ShownGame = {
   readonly game: SimpleGame
@@ -40,12 +42,13 @@ export type ShownGame = {
 
 /** What simple mode shows of the open project; nothing before its tables were listed. */
 export function useSimpleGame(): ShownGame | undefined {
-  const { project } = useProjectPage()
+  const { project, tab } = useProjectPage()
   const groups = useSimpleTables()
   const judgement = useJudgedGame()
   const records = useSimpleOnboardingCompletion()
   const target = useDeployTarget()
-  const updates = useFileUpdates()
+  const updates = useFileUpdates({ onUpdated: () => completeEnvironment(tab) })
+  useEffect(followOtherPublications, [])
   const unity = useSimpleUnity(updates, records.unityUpdate)
   useFilledTables(groups, records)
   const judged = judgement?.judged

@@ -120,15 +120,15 @@ function restoreRecord(stored: unknown): PublicationRecord | undefined {
   return isRecord ? { revision, at } : undefined
 }
 
-const membersOf = <Value>(
+function membersOf<Value>(
   stored: unknown,
   restore: (value: unknown) => Value | undefined,
-): Readonly<Record<string, Value>> =>
-  isPlainObject(stored)
-    ? Object.fromEntries(
-        Object.entries(stored).flatMap(([name, value]) => {
-          const restored = restore(value)
-          return restored === undefined ? [] : [[name, restored]]
-        }),
-      )
-    : {}
+): Readonly<Record<string, Value>> {
+  if (!isPlainObject(stored)) return {}
+  return Object.fromEntries(
+    Object.entries(stored).flatMap(([name, value]) => {
+      const restored = restore(value)
+      return restored === undefined ? [] : [[name, restored]]
+    }),
+  )
+}

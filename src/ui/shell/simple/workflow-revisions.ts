@@ -1,6 +1,9 @@
 import { useEffect, useMemo, useReducer } from 'react'
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
-import { type JudgedGame, judgeGame } from '#core/editing/simple-mode/simple-game.ts'
+import type { VerificationRequest } from '#core/contract/unity-channels.ts'
+import { prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import { deployedRevisions, type JudgedGame, judgeGame } from '#core/editing/simple-mode/simple-game.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectReport } from '#core/project-report/project-report.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -93,6 +96,22 @@ export async function unityRevisionOf(files: readonly ManagedFile[]): Promise<st
   const revision = textHash((await inSlices(lines())).toSorted().join('\n'))
   unityRevisions.set(files, revision)
   return revision
+}
+
+/** What the Unity project is to try: by these it tells later whether that is still what the project has. */
+export async function revisionsToVerify(project: Project, files: readonly ManagedFile[]): Promise<VerificationRequest> {
+  const { catalog } = useCatalogStore.getState()
+  function* prepare(): Generator<undefined, ReadonlyMap<PackageId, string>, undefined> {
+    for (const pkg of project) {
+      prepareDeployTemplatePreview({ project, catalog, pkg })
+      yield
+    }
+    return deployedRevisions(prepareDeployProject(project, catalog).entries)
+  }
+  return {
+    unityArtifactRevision: await unityRevisionOf(files),
+    deploymentArtifactRevision: deploymentRevision(await inSlices(prepare())),
+  }
 }
 
 export type WorkflowRevisions = {

@@ -4,12 +4,12 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { type Status, statusTextClass } from '#ui/kit/status/status-tokens.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { changeText, serviceText, useResourceWords } from './resource-names.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
 
@@ -29,7 +29,7 @@ type ChangeSetStateBadgeProps = {
 
 /** In the column "Changes". */
 export function ChangeSetStateBadge({ entry, nameOf }: ChangeSetStateBadgeProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const { changeSetState: state, deployState } = entry
   if (deployState.status === 'completed') {
     return <span className="text-muted">{deployStatusText(entry, { t, nameOf })}</span>
@@ -66,7 +66,7 @@ const DRAWN_CHANGES = 200
 type ChangeSetDetailsProps = { readonly entry: DeployAllEntry; readonly onRetry: () => void }
 
 export function ChangeSetDetails({ entry, onRetry }: ChangeSetDetailsProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const wording = useErrorWording()
   const { changeSetState: state } = entry
   if (state.status === 'skipped') return null
@@ -102,7 +102,7 @@ export function ChangeSetDetails({ entry, onRetry }: ChangeSetDetailsProps) {
 }
 
 function ChangeLine({ change }: { change: StackChange }) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const { operation, item } = change
   const tone = TONES[operation]
   const name = changeText(useResourceWords(), change)

@@ -6,7 +6,6 @@ import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useIsRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
@@ -19,6 +18,7 @@ import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
 import { useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
+import { useIsSimpleMode, useModeTranslate } from './use-mode-translate.ts'
 
 type ConfirmDialogProps = {
   readonly phase: Extract<DeployAllPhase, { readonly kind: 'previewing' }>
@@ -40,6 +40,9 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
   const blocker = plan.kind === 'blocked' ? plan.blocker : undefined
   const refusals = blocker?.kind === 'stackNames' ? blocker.refusals : []
   const held = blocker?.kind === 'heldResources' ? blocker.held : []
+  const isSimple = useIsSimpleMode()
+  // Only who has to change the name of a stack needs to know that there are any.
+  const columns = { stack: !isSimple || refusals.length > 0, resources: !isSimple }
   const withWarnings = flow.entries.filter(({ hasWarnings }) => hasWarnings)
   const outdated = flow.entries.find(({ packageId }) => packageId === outdatedPackage)
   return (
@@ -70,13 +73,17 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
             <tr className="h-9 shadow-[inset_0_-1px] shadow-border">
               <td className="w-7" />
               <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
-              <th title={t('dialogs:kvxDeployAllConfirm.stackHint')} className="font-normal">
-                {t('dialogs:kvxDeployAllConfirm.column.stack')}
-              </th>
-              <th className="w-0 text-right font-normal @xl:w-24 @xl:pr-3">
-                <span className="sr-only @xl:not-sr-only">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
-              </th>
-              <th className="w-2/6 font-normal">
+              {columns.stack && (
+                <th title={t('dialogs:kvxDeployAllConfirm.stackHint')} className="font-normal">
+                  {t('dialogs:kvxDeployAllConfirm.column.stack')}
+                </th>
+              )}
+              {columns.resources && (
+                <th className="w-0 text-right font-normal @xl:w-24 @xl:pr-3">
+                  <span className="sr-only @xl:not-sr-only">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
+                </th>
+              )}
+              <th className={columns.stack ? 'w-2/6 font-normal' : 'font-normal'}>
                 <span className="flex items-center justify-between gap-2">
                   {t('dialogs:kvxDeployAllConfirm.column.changes')}
                   {withWarnings.length > 1 && (
@@ -107,6 +114,7 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
                 onToggle={() => setToggled(new Map(toggled).set(packageId, !isOpen))}
                 stackRefusal={refusal && stackNameLine(refusal)}
                 held={heldHere}
+                columns={columns}
               />
             )
           })}
@@ -148,7 +156,7 @@ function changesLittle(entry: DeployAllEntry): boolean {
 }
 
 function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; readonly sentence: string | undefined }) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const cancel = useRef<HTMLButtonElement>(null)
   const deploy = useRef<HTMLButtonElement>(null)
   const { plan } = flow

@@ -62,7 +62,7 @@ function PhaseContent({ flow }: { flow: DeployAllFlow }) {
     case 'refused':
       return <RefusedDialog gaps={phase.gaps} flow={flow} />
     case 'authenticating':
-      return <SignInDialog resume={phase.resume} flow={flow} />
+      return <SignInDialog isExpired={phase.resume.kind !== 'fresh'} signIn={flow.signIn} dismiss={flow.dismiss} />
     case 'selectingProject':
       return <TargetDialog phase={phase} flow={flow} />
     case 'previewing':

@@ -10,7 +10,6 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
 import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
@@ -21,6 +20,7 @@ import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { namespaceName, resourceText, useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 type EntryRowProps = {
   readonly entry: DeployAllEntry
@@ -32,16 +32,29 @@ type EntryRowProps = {
   /** Why the stack cannot have this name. */
   readonly stackRefusal: string | undefined
   readonly held: readonly HeldResource[]
+  /** Shown besides the name and the changes. */
+  readonly columns: { readonly stack: boolean; readonly resources: boolean }
 }
 
 /** One package of the confirmation, with what it changes below. */
-export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackRefusal, held }: EntryRowProps) {
-  const t = useTranslate()
+export function EntryRow({
+  entry,
+  nameOf,
+  review,
+  flow,
+  isOpen,
+  onToggle,
+  stackRefusal,
+  held,
+  columns,
+}: EntryRowProps) {
+  const t = useModeTranslate()
   const detailsId = useId()
   const { packageId, toCorrect, changeSetState } = entry
   const name = nameOf(entry)
   // As on the pages of the package. Its template has others: all master data of a namespace is one.
   const resourceCount = review.project.getPackage(packageId)?.masterDataResources.size
+  const shownColumns = 2 + Number(columns.stack) + Number(columns.resources)
   const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const isSent = entry.deployState.status === 'completed'
@@ -76,21 +89,25 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
         </th>
         {hasTemplate ? (
           <>
-            <td className="pr-2">
-              <QuietInput
-                value={DeployStackName.normalize(entry.stackName)}
-                aria-label={t('dialogs:kvxDeployAllConfirm.stackOf', { package: name })}
-                refusal={stackRefusal}
-                disabled={isSent}
-                // What is seen is sent.
-                onChange={({ target }) => flow.updateStackName(packageId, target.value.replace(/\s/g, '-'))}
-                testId={`entry-stack-${packageId}`}
-                className="-ml-2"
-              />
-            </td>
-            <td className="text-right tabular-nums @xl:pr-3">
-              <span className="sr-only @xl:not-sr-only">{resourceCount}</span>
-            </td>
+            {columns.stack && (
+              <td className="pr-2">
+                <QuietInput
+                  value={DeployStackName.normalize(entry.stackName)}
+                  aria-label={t('dialogs:kvxDeployAllConfirm.stackOf', { package: name })}
+                  refusal={stackRefusal}
+                  disabled={isSent}
+                  // What is seen is sent.
+                  onChange={({ target }) => flow.updateStackName(packageId, target.value.replace(/\s/g, '-'))}
+                  testId={`entry-stack-${packageId}`}
+                  className="-ml-2"
+                />
+              </td>
+            )}
+            {columns.resources && (
+              <td className="text-right tabular-nums @xl:pr-3">
+                <span className="sr-only @xl:not-sr-only">{resourceCount}</span>
+              </td>
+            )}
             <td className="py-1.5">
               <span className="flex flex-wrap items-center gap-x-2 gap-y-0.5">
                 <ChangeSetStateBadge entry={entry} nameOf={nameOf} />
@@ -98,7 +115,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             </td>
           </>
         ) : (
-          <td colSpan={3} className="py-1.5">
+          <td colSpan={shownColumns - 1} className="py-1.5">
             {DeployAllEntries.waitsForOthers(entry) ? (
               <span className="text-muted">
                 {t('dialogs:kvxDeployAllConfirm.waitsFor', {
@@ -119,7 +136,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
       {isOpen && hasDetails && (
         <tr id={detailsId}>
           <td />
-          <td colSpan={4} className="pb-3">
+          <td colSpan={shownColumns} className="pb-3">
             <div className="flex flex-col gap-2">
               {lines.blocking.length > 0 && (
                 <EntryLines lines={lines.blocking} label={t('pages:deploy.blockingErrorsTitle')} flow={flow} />
@@ -161,7 +178,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
 }
 
 function WarningsBadge({ lines }: { readonly lines: readonly DiagnosticLine[] }) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const count = lines.filter(({ severity }) => severity !== 'info').length
   if (count === 0) return null
   return (

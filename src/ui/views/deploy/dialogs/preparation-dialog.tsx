@@ -8,10 +8,10 @@ import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dial
 import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 type WaitingPhase = Extract<DeployAllPhase, { readonly kind: 'preparing' | 'acquiringTarget' | 'resuming' }>
 
@@ -19,7 +19,7 @@ type PreparationDialogProps = { readonly phase: WaitingPhase; readonly dismiss: 
 
 /** Says for what the user waits before there is something to look at. */
 export function PreparationDialog({ phase, dismiss }: PreparationDialogProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   return (
     <>
       <DialogHeader title={t('dialogs:deployPreparation.title')} />
@@ -46,7 +46,7 @@ type RefusedDialogProps = { readonly gaps: readonly ProjectGap[]; readonly flow:
 
 /** The project lacks something, and whoever deployed it would delete that from the game. */
 export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const navigate = useNavigate()
   const lacksPackage = gaps.some(({ packageId }) => packageId !== undefined)
   return (

@@ -14,7 +14,6 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { classifyDeployDestinationFailure } from '#ui/shell/backend/destination-failure.ts'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
 import {
@@ -27,6 +26,7 @@ import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { resourceText, useResourceWords } from './resource-names.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 type ProgressPhase = Extract<DeployAllPhase, { readonly kind: 'deploying' | 'stopped' | 'completed' | 'resuming' }>
 type ReviewedPhase = Exclude<ProgressPhase, { readonly review: null }>
@@ -35,7 +35,7 @@ type ProgressDialogProps = { readonly phase: ReviewedPhase; readonly flow: Deplo
 
 /** One line a package, from the first that is sent to the last word about them. */
 export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const displayName = usePackageDisplayNamesOf(phase.review.project)
   const nameOf: NameOfEntry = ({ packageId }) => displayName(packageId) ?? packageId
   const isDeploying = phase.kind === 'deploying'
@@ -72,7 +72,7 @@ function titleOf(phase: ReviewedPhase, entries: readonly DeployAllEntry[], t: Tr
 }
 
 function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const byOutcome = Map.groupBy(entries, DeployAllEntries.outcomeOf)
   const outcomes = DEPLOY_OUTCOMES.flatMap((outcome) => {
     const count = byOutcome.get(outcome)?.length ?? 0
@@ -84,7 +84,7 @@ function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
 type FooterProps = ProgressDialogProps & { readonly nameOf: NameOfEntry }
 
 function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   if (phase.kind === 'completed') {
     return (
       <div className={DIALOG_FOOTER_CLASSES}>
@@ -170,7 +170,7 @@ type ProgressRowProps = {
 }
 
 function ProgressRow({ entry, nameOf, isDeploying, flow }: ProgressRowProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const name = nameOf(entry)
   const row = useRef<HTMLLIElement>(null)
   const outcome = DeployAllEntries.outcomeOf(entry)
@@ -270,7 +270,7 @@ type DestinationUnavailableProps = {
 
 /** No review was opened. What helps depends on why. */
 export function DestinationUnavailable({ phase: { target, error }, flow }: DestinationUnavailableProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const { description, items } = useWordError()(error)
   const mayHelpToTryAgain = classifyDeployDestinationFailure(error) === 'other'
   const fact =

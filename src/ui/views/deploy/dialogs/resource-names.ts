@@ -3,13 +3,13 @@ import { type NamedResource, resourceIdentityOfName } from '#core/deploy/templat
 import type { Translate } from '#core/messages/translator.ts'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { shownForeignText } from '#core/values/names/visible-text.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { isNamespace, type StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 export type ResourceWords = { readonly t: Translate; readonly modelNameOf: ReturnType<typeof useModelNames> }
 
-export const useResourceWords = (): ResourceWords => ({ t: useTranslate(), modelNameOf: useModelNames() })
+export const useResourceWords = (): ResourceWords => ({ t: useModeTranslate(), modelNameOf: useModelNames() })
 
 /** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
 export function resourceText(words: ResourceWords, resourceName: string): string {

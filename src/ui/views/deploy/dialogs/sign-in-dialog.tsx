@@ -5,20 +5,22 @@ import { FormErrorText } from '#ui/kit/fields/form-error-text.tsx'
 import { FormFooter } from '#ui/kit/fields/form-footer.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
-import type { SignInResume } from '#ui/views/deploy/flow/deploy-phase.ts'
-import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
 import { type SignInField, useKvxSignIn } from './use-kvx-sign-in.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
-type SignInDialogProps = { readonly resume: SignInResume; readonly flow: DeployAllFlow }
+type SignInDialogProps = Pick<DeployAllActions, 'signIn' | 'dismiss'> & {
+  /** Somebody was signed in before. */
+  readonly isExpired: boolean
+}
 
 /** People begin to type at once. */
 const focusOnMount = (element: HTMLElement | null): void => element?.focus()
 
 /** What is typed stands in the fields alone, which are read once, when the form is sent. */
-export function SignInDialog({ resume, flow }: SignInDialogProps) {
-  const t = useTranslate()
-  const { state, asked, missing, regionTried, login } = useKvxSignIn(flow.signIn)
+export function SignInDialog({ isExpired, signIn, dismiss }: SignInDialogProps) {
+  const t = useModeTranslate()
+  const { state, asked, missing, regionTried, login } = useKvxSignIn(signIn)
   const form = useRef<HTMLFormElement>(null)
   const readOnly = state.kind === 'signingIn'
   useEffect(() => {
@@ -43,7 +45,7 @@ export function SignInDialog({ resume, flow }: SignInDialogProps) {
     <>
       <DialogHeader
         title={t('dialogs:kvxSignIn.title')}
-        description={t(`dialogs:kvxSignIn.${resume.kind === 'fresh' ? 'description' : 'expired'}`)}
+        description={t(`dialogs:kvxSignIn.${isExpired ? 'expired' : 'description'}`)}
       />
       <form
         ref={form}
@@ -88,7 +90,7 @@ export function SignInDialog({ resume, flow }: SignInDialogProps) {
           )}
         </div>
         <FormFooter
-          onCancel={flow.dismiss}
+          onCancel={dismiss}
           submitting={readOnly}
           submitLabel={t('dialogs:kvxSignIn.submit')}
           submittingLabel={t('dialogs:kvxSignIn.submitting')}

@@ -8,9 +8,9 @@ import { moveInList } from '#ui/kit/popups/list-keys.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type DeployAllPhase, type TargetFailure, targetsOf } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { useModeTranslate } from './use-mode-translate.ts'
 
 type TargetDialogProps = {
   readonly phase: Extract<DeployAllPhase, { readonly kind: 'selectingProject' }>
@@ -19,7 +19,7 @@ type TargetDialogProps = {
 
 /** One line for each region of each project. */
 export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow }: TargetDialogProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const targets = targetsOf(account)
   const { rowProps } = useRowFocus(targets.map(keyOf))
   return (
@@ -68,7 +68,7 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
 const keyOf = ({ projectName, region }: DeployTarget): string => `${projectName}/${region}`
 
 function RememberedTargetFailure({ failure: { target, error } }: { failure: TargetFailure }) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const { description, items } = useWordError()(error)
   const title = t('dialogs:deployTarget.rememberedFailed', { project: target.projectName, region: target.region })
   return <StatusAlert severity="warning" title={title} description={description} items={items} />

@@ -40,6 +40,7 @@ function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: re
   const shown = { tabId: 'game' }
   const owner: FlowOwner = { tabId: 'game', isActive: () => shown.tabId === 'game' }
   let remembered: DeployTarget | undefined
+  const arrivals = new Map<string, { readonly projectName: string; readonly yaml: string }>()
   const flow = new DeployAllFlowContext({
     account: backend.account,
     clock,
@@ -51,6 +52,7 @@ function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: re
     rememberTarget(_, target) {
       remembered = target
     },
+    noteArrival: (_, { projectName }, { packageId, yaml }) => arrivals.set(packageId, { projectName, yaml }),
   })
   const phases: string[] = []
   flow.store.subscribe(({ phase }) => {
@@ -72,7 +74,7 @@ function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: re
     actions.setWarningsAcknowledged('all', true)
     return planDeployment(flow.entries)
   }
-  return { flow, backend, actions, phases, until, review, shown, jump }
+  return { flow, backend, actions, phases, until, review, shown, jump, arrivals }
 }
 
 const isComparing = (entries: readonly DeployAllEntry[]): boolean => {
@@ -134,7 +136,7 @@ test('a sign-in that expires in the review leads back to it, with comparisons of
 })
 
 test('"Stop" waits for the running package and sends no other; the rest can follow', async () => {
-  const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'], c: ['c'] }))
+  const { flow, backend, actions, until, review, arrivals } = openFlow(projectOf({ a: ['a'], b: ['b'], c: ['c'] }))
   await review()
   actions.confirmDeployAll()
   await until(() => backend.sent.length === 2)
@@ -142,9 +144,14 @@ test('"Stop" waits for the running package and sends no other; the rest can foll
   expect(flow.phase).toMatchObject({ kind: 'deploying', isStopping: true })
   await until(() => flow.phase.kind === 'stopped')
   expect(outcomes(flow.entries)).toEqual({ a: 'created', b: 'created', c: 'waiting' })
+  // What has arrived is remembered, although the rest has not.
+  expect([...arrivals.keys()]).toEqual(['a', 'b'])
   actions.continueDeploy()
   await until(() => flow.phase.kind === 'completed')
   expect(backend.sent).toEqual(['a', 'b', 'c'])
+  expect(arrivals.get('c')).toMatchObject({
+    yaml: flow.entries.flatMap((entry) => DeployAllEntries.toOperation(entry)?.yaml ?? [])[2],
+  })
 })
 
 test('a comparison before the sending that is not answered is shown, and "Stop" does not wait for it', async () => {

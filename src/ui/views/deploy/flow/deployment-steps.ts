@@ -1,6 +1,7 @@
 import { DeployUiErrorCode } from '#core/contract/backend.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
 import type { DeployReview } from './deploy-phase.ts'
 import { planDeployment } from './deploy-plan.ts'
@@ -58,6 +59,7 @@ function applyDeployEvent(flow: DeployAllFlowContext, review: DeployReview, even
   switch (event.kind) {
     case 'entryUpdate': {
       const { packageId, deployState } = event
+      if (deployState.status === 'completed') noteArrival(flow, review, packageId)
       flow.setEntries((entries) => DeployAllEntries.updateIn(entries, packageId, () => ({ deployState })))
       return
     }
@@ -86,6 +88,17 @@ function applyDeployEvent(flow: DeployAllFlowContext, review: DeployReview, even
       assertNever(event)
   }
   flow.run = undefined
+}
+
+/** Of the text that was sent: people edit the project meanwhile. */
+function noteArrival(
+  { owner, services, entries }: DeployAllFlowContext,
+  { target }: DeployReview,
+  id: PackageId,
+): void {
+  const entry = entries.find(({ packageId }) => packageId === id)
+  const arrived = entry && DeployAllEntries.toOperation(entry)
+  if (owner !== undefined && arrived !== undefined) services.noteArrival(owner, target, arrived)
 }
 
 /** Goes on with a stopped deployment, or asks again for a destination that could not be had. */

@@ -11,10 +11,15 @@ import { knownTarget, resumeReviewAfterSignIn, selectTarget, startFlow } from '.
 
 type Credentials = ChannelPayload<'accountSignIn'>
 
+export type StartOptions = {
+  /** Asks for the target, also where one is remembered. */
+  readonly choosesTarget?: boolean
+}
+
 /** What people do in the dialogs. Each counts only in the phases that offer it, and else does nothing. */
 export type DeployAllActions = {
   /** "Deploy all…" and "Deploy this package…". */
-  start(scope: DeployScope): void
+  start(scope: DeployScope, options?: StartOptions): void
   /** Closes the dialog. While packages are sent: "Stop", and after that "Close". */
   dismiss(): void
   /**
@@ -52,10 +57,10 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
       throw error
     })
   return {
-    start(scope) {
+    start(scope, { choosesTarget = false } = {}) {
       const { kind } = flow.phase
       if (kind !== 'idle' && kind !== 'completed' && kind !== 'refused') return
-      flow.targetChoice = undefined
+      flow.targetChoice = choosesTarget ? 'ask' : undefined
       run(startFlow(flow, scope))
     },
 

@@ -6,7 +6,7 @@ import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.
 import type { Project } from '#core/model/project/project.ts'
 import type { KvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import type { DeploySession } from '#ui/shell/backend/deploy-session.ts'
-import type { DeployAllEntry } from './deploy-entries.ts'
+import type { DeployAllEntry, DeployOperation } from './deploy-entries.ts'
 import { type DeployAllPhase, IDLE, type SignInResume } from './deploy-phase.ts'
 
 /** What the dialogs draw. */
@@ -36,6 +36,8 @@ export type DeployFlowServices = {
   schedule(compute: () => void): Promise<void>
   rememberedTarget(owner: FlowOwner): DeployTarget | undefined
   rememberTarget(owner: FlowOwner, target: DeployTarget): void
+  /** Remembers what a stack has now. */
+  noteArrival(owner: FlowOwner, target: DeployTarget, arrived: DeployOperation): void
 }
 
 const NOTHING: DeployFlowState = { phase: IDLE, entries: [], tabId: null }

@@ -62,6 +62,7 @@ async function deployWithAccidents(seed: number) {
     schedule: async (compute) => compute(),
     rememberedTarget: () => ({ projectName: 'harbour', region: 'region-1' }),
     rememberTarget() {},
+    noteArrival() {},
   })
   /** Namespaces that the user has seen as deleted before "Deploy". */
   const named = new Set<string>()

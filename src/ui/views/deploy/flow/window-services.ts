@@ -1,4 +1,5 @@
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
+import { templateRevision } from '#core/editing/simple-mode/simple-game.ts'
 import { showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
@@ -6,6 +7,7 @@ import { deployTargets } from '#ui/shell/backend/deploy-stores.ts'
 import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
 import { saveActiveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
+import { recordDeployment } from '#ui/shell/simple/publication-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { captureActiveWorkspaceOwner, isActiveWorkspaceOwnerCurrent } from '#ui/shell/workspace/workspace-owner.ts'
@@ -52,6 +54,13 @@ export const WINDOW_SERVICES: DeployFlowServices = {
   rememberTarget(owner, target) {
     const projectPath = pathOf(owner)
     if (projectPath !== undefined) deployTargets().rememberTarget(projectPath, target)
+  },
+
+  noteArrival(owner, target, { packageId, yaml }) {
+    const projectPath = pathOf(owner)
+    if (projectPath === undefined) return
+    const revision = templateRevision(packageId, yaml)
+    recordDeployment(projectPath, { target, packageId, revision, at: new Date().toISOString() })
   },
 }
 
