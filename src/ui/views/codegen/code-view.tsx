@@ -23,15 +23,18 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { FileView } from './file-view.tsx'
 import { linesOfPackage } from './generation-lines.ts'
 import { NamespaceField } from './namespace-field.tsx'
+import { RunResult } from './update/run-result.tsx'
+import type { FileUpdates } from './update/use-file-updates.ts'
 
 type CodeViewProps = {
   readonly pkg: Package
   /** Without one all files of the package are shown. */
   readonly type: DomainType | undefined
   readonly generation: ShownGeneration
+  readonly updates: FileUpdates
 }
 
-export function CodeView({ pkg, type, generation }: CodeViewProps) {
+export function CodeView({ pkg, type, generation, updates }: CodeViewProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const hasListColumn = useHasListColumn()
@@ -40,6 +43,8 @@ export function CodeView({ pkg, type, generation }: CodeViewProps) {
   const code = packageCodeOf(generation, pkg.id)
   const key = type && { packageId: pkg.id, domainTypeId: type.id }
   const files = code.status !== 'ready' ? [] : key ? typePreviewFiles(code.artifacts, key) : code.output.files
+  const assets = files.filter(isAsset)
+  const scripts = files.filter((file) => !isAsset(file))
   const elsewhere =
     code.status === 'ready' ? typesElsewhere(type ? [type] : [...pkg.domainTypes], pkg, code.artifacts) : []
   const packageName = nameOf(pkg.id) ?? pkg.name
@@ -57,8 +62,8 @@ export function CodeView({ pkg, type, generation }: CodeViewProps) {
           />
         }
         actions={
-          files.length > 0 && (
-            <Button variant="quiet" size="small" onClick={() => copyToClipboard(textOf(files))} testId="copy-all">
+          scripts.length > 0 && (
+            <Button variant="quiet" size="small" onClick={() => copyToClipboard(textOf(scripts))} testId="copy-all">
               <Copy aria-hidden="true" />
               {t('pages:codegen.copyAll')}
             </Button>
@@ -67,6 +72,7 @@ export function CodeView({ pkg, type, generation }: CodeViewProps) {
       />
       <main className="flex min-h-0 flex-1 flex-col">
         <div className="flex max-h-[50%] shrink-0 flex-col gap-3 overflow-auto p-4">
+          <RunResult updates={updates} />
           <DeployLinesAlert severity="error" title={t('pages:codegen.refusedTitle')} lines={lines.errors} />
           <NamespaceField />
           {elsewhere.map((one) => (
@@ -75,12 +81,21 @@ export function CodeView({ pkg, type, generation }: CodeViewProps) {
           <Progress generation={generation} />
         </div>
         <div className={classNames('flex min-h-0 flex-1 transition-opacity', !generation.isCurrent && 'opacity-60')}>
-          <FileView files={files} place={`${pkg.id}/${type?.id ?? ''}`} />
+          <FileView
+            files={[...scripts, ...assets.slice(0, MAX_LISTED_ASSETS)]}
+            hiddenCount={Math.max(0, assets.length - MAX_LISTED_ASSETS)}
+            place={`${pkg.id}/${type?.id ?? ''}`}
+          />
         </div>
       </main>
     </>
   )
 }
+
+/** There can be one for each row, and they are all alike. */
+const MAX_LISTED_ASSETS = 100
+
+const isAsset = ({ owner }: GeneratedFile): boolean => owner.kind === 'type' && owner.role === 'asset'
 
 /** A type belongs to its package; on a narrow page the package leads back to the list. */
 function backOf(type: DomainType | undefined, pkg: Package, packageName: string, listName: string | undefined) {

@@ -13,17 +13,19 @@ const pieces = new WeakMap<GeneratedFile, readonly TextPiece[]>()
 
 type FileViewProps = {
   readonly files: readonly GeneratedFile[]
+  /** So many more are like the last ones. */
+  readonly hiddenCount: number
   /** Names the package or type, whose chosen file is found again. */
   readonly place: string
 }
 
 /** The files of a package or type, and the text of the chosen one. */
-export function FileView({ files, place }: FileViewProps) {
+export function FileView({ files, hiddenCount, place }: FileViewProps) {
   const hasListColumn = useHasListColumn()
   const [chosen, choose] = usePageState<string | undefined>(`codegen.file.${place}`, undefined)
   const file = files.find(({ fileName }) => fileName === chosen) ?? files[0]
   if (file === undefined) return null
-  const list = { files, chosen: file.fileName, choose }
+  const list = { files, hiddenCount, chosen: file.fileName, choose }
   return (
     <div className={classNames('flex min-h-0 flex-1', hasListColumn ? 'border-border border-t' : 'flex-col gap-2')}>
       {hasListColumn ? <FileList {...list} /> : <FileMenu {...list} />}
@@ -44,44 +46,47 @@ function FileText({ file, place }: { file: GeneratedFile; place: string }) {
   )
 }
 
-type FileListProps = {
-  readonly files: readonly GeneratedFile[]
+type FileListProps = Pick<FileViewProps, 'files' | 'hiddenCount'> & {
   readonly chosen: string
   readonly choose: (fileName: string) => void
 }
 
 /** What has the focus is shown. */
-function FileList({ files, chosen, choose }: FileListProps) {
+function FileList({ files, hiddenCount, chosen, choose }: FileListProps) {
   const t = useTranslate()
   const option = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     option.current?.scrollIntoView({ block: 'nearest' })
   }, [])
   return (
-    <div
-      role="listbox"
-      aria-label={t('pages:codegen.files')}
-      data-testid="codegen-files"
-      onKeyDownCapture={moveInList}
-      className="w-56 shrink-0 overflow-auto border-border border-r p-1.5"
-    >
-      {files.map(({ fileName }) => {
-        const isChosen = fileName === chosen
-        return (
-          <div
-            key={fileName}
-            ref={isChosen ? option : undefined}
-            role="option"
-            aria-selected={isChosen}
-            tabIndex={isChosen ? 0 : -1}
-            title={fileName}
-            onFocus={() => choose(fileName)}
-            className="h-7 truncate rounded-sm px-2 leading-7 -outline-offset-2 transition-colors hover:bg-hover aria-selected:bg-selected"
-          >
-            {fileName}
-          </div>
-        )
-      })}
+    <div className="w-56 shrink-0 overflow-auto border-border border-r p-1.5">
+      <div
+        role="listbox"
+        aria-label={t('pages:codegen.files')}
+        data-testid="codegen-files"
+        onKeyDownCapture={moveInList}
+      >
+        {files.map(({ fileName }) => {
+          const isChosen = fileName === chosen
+          return (
+            <div
+              key={fileName}
+              ref={isChosen ? option : undefined}
+              role="option"
+              aria-selected={isChosen}
+              tabIndex={isChosen ? 0 : -1}
+              title={fileName}
+              onFocus={() => choose(fileName)}
+              className="h-7 truncate rounded-sm px-2 leading-7 -outline-offset-2 transition-colors hover:bg-hover aria-selected:bg-selected"
+            >
+              {fileName}
+            </div>
+          )
+        })}
+      </div>
+      {hiddenCount > 0 && (
+        <p className="px-2 py-1 text-muted text-sm">{t('common:label.nameListMore', { count: hiddenCount })}</p>
+      )}
     </div>
   )
 }

@@ -33,6 +33,10 @@ export function linesOfPackage(
   }
 }
 
+/** All that kept a run from giving code. */
+export const errorLinesOf = (outcome: GenerationOutcome, names: FindingNames): readonly DiagnosticLine[] =>
+  linesOf(outcome, names).errors
+
 function linesOf(outcome: GenerationOutcome, names: FindingNames): OutcomeLines {
   const known = linesOfOutcomes.get(outcome)
   if (known?.names === names) return known.lines

@@ -1,0 +1,152 @@
+import { useState } from 'react'
+import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
+import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
+import { errorLinesOf } from '#ui/views/codegen/generation-lines.ts'
+import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
+import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
+import type { FileUpdates, UpdateOutcome } from './use-file-updates.ts'
+
+type ResultProps = { readonly updates: FileUpdates }
+
+/** What the last update or export has done. Stands above the files until the next one. */
+export function RunResult({ updates }: ResultProps) {
+  const { outcome } = updates
+  if (outcome === undefined) return null
+  switch (outcome.kind) {
+    case 'incomplete':
+      return <Incomplete {...outcome} />
+    case 'refused':
+      return <Refused {...outcome} />
+    case 'written':
+      return <Written {...outcome} retry={updates.update} />
+    default:
+      return assertNever(outcome)
+  }
+}
+
+type Of<Kind extends UpdateOutcome['kind']> = Extract<UpdateOutcome, { readonly kind: Kind }>
+
+function Incomplete({ gaps }: Of<'incomplete'>) {
+  const t = useTranslate()
+  return <DeployLinesAlert severity="error" title={t('pages:codegen.result.refused')} lines={useGapLines(gaps)} />
+}
+
+function Refused({ run }: Of<'refused'>) {
+  const t = useTranslate()
+  const names = useFindingNames(run.project)
+  return (
+    <DeployLinesAlert
+      severity="error"
+      title={t('pages:codegen.result.refused')}
+      lines={names === undefined ? [] : errorLinesOf(run.outcome, names)}
+    />
+  )
+}
+
+function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => void }) {
+  const t = useTranslate()
+  if (reply.kind === 'refused') {
+    const [headline = '', ...others] = unityProjectRefusalLines(reply.refusal, t)
+    return (
+      <StatusAlert
+        severity="error"
+        title={t('pages:codegen.result.refused')}
+        description={headline}
+        items={others}
+        action={{ label: t('pages:codegen.result.tryAgain'), onSelect: retry, testId: 'retry-update' }}
+        testId="update-refused"
+      />
+    )
+  }
+  const { changedFiles, removedFiles, packagesToAdd, removedScriptReferences, targetDir } = reply
+  return (
+    <>
+      <StatusAlert
+        severity="success"
+        title={changesText(changedFiles.length, removedFiles.length, t)}
+        description={targetDir}
+        items={packagesToAdd.map((name) => t('pages:codegen.result.addPackage', { package: name }))}
+        testId="update-success"
+      />
+      {reply.kind === 'partialSuccess' && (
+        <StatusAlert
+          severity="error"
+          title={t('pages:codegen.result.failedFiles')}
+          items={reply.failedFiles.map(
+            ({ fileName, reason }) => `${fileName}: ${t(`validation:fileFailure.${reason}`)}`,
+          )}
+          action={{ label: t('pages:codegen.result.tryAgain'), onSelect: retry, testId: 'retry-update' }}
+          testId="update-failed-files"
+        />
+      )}
+      {removedScriptReferences !== undefined && <RemovedScripts {...removedScriptReferences} />}
+      <Warnings run={run} />
+    </>
+  )
+}
+
+function changesText(changed: number, removed: number, t: Translate): string {
+  if (changed === 0 && removed === 0) return t('pages:codegen.result.unchanged')
+  const files = t('pages:codegen.result.changedFiles', { count: changed })
+  const gone = t('pages:codegen.result.removedFiles', { count: removed })
+  return removed === 0 ? files : t('pages:codegen.result.changed', { changed: files, removed: gone })
+}
+
+type RemovedScriptsProps = {
+  readonly scripts: readonly { readonly className: string; readonly referencedBy: readonly string[] }[]
+  readonly unread: readonly string[]
+}
+
+function RemovedScripts({ scripts, unread }: RemovedScriptsProps) {
+  const t = useTranslate()
+  if (scripts.length === 0 && unread.length === 0) return null
+  const used = scripts.map(({ className, referencedBy }) =>
+    t('pages:codegen.result.usedBy', { script: className, assets: NameList.format(t, referencedBy) }),
+  )
+  const unsearched =
+    unread.length === 0 ? [] : [t('pages:codegen.result.unread', { assets: NameList.format(t, unread) })]
+  return (
+    <StatusAlert
+      severity="warning"
+      title={t('pages:codegen.result.scriptsGone')}
+      items={[...used, ...unsearched]}
+      testId="removed-scripts"
+    />
+  )
+}
+
+const LINES_A_PACKAGE = 5
+
+/** A few lines for each package; the rest opens. */
+function Warnings({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>) {
+  const t = useTranslate()
+  const names = useFindingNames(project)
+  const [isOpen, setIsOpen] = useState(false)
+  const groups = names === undefined ? [] : groupWarnings(outcome.warnings, names)
+  const lines = groups.flatMap(({ packageName, lines: ofPackage }) =>
+    (isOpen ? ofPackage : ofPackage.slice(0, LINES_A_PACKAGE)).map(({ text }) => `${packageName}: ${text}`),
+  )
+  const hidden = groups.reduce((sum, group) => sum + group.lines.length, 0) - lines.length
+  if (lines.length === 0) return null
+  return (
+    <StatusAlert
+      severity="warning"
+      title={t('pages:codegen.warningsTitle')}
+      items={lines}
+      {...(hidden > 0 && {
+        action: {
+          label: t('pages:codegen.result.moreWarnings', { count: hidden }),
+          onSelect: () => setIsOpen(true),
+          testId: 'more-warnings',
+        },
+      })}
+      testId="update-warnings"
+    />
+  )
+}

@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import type { LinkedUnityProject } from '#core/contract/unity-channels.ts'
+import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
+import { showError, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import type { FinishedRun, ProjectGeneration } from '#ui/shell/generation/project-generation.ts'
+import { sendGeneratedFiles, type WrittenFilesReply } from '#ui/shell/generation/send-generated-files.ts'
+import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { hostFailure } from '#ui/shell/host-reply.ts'
+import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { readProjectToDeploy } from '#ui/views/deploy/flow/window-services.ts'
+
+/** Where generated files go. */
+type Destination =
+  | { readonly kind: 'unityProject'; readonly choose: boolean }
+  /** A folder that the user picks. */
+  | { readonly kind: 'folder' }
+
+/** What the last update or export has done. It stands until the next one. */
+export type UpdateOutcome =
+  /** The project lacks something, and whoever wrote its files would delete those of what is missing. */
+  | { readonly kind: 'incomplete'; readonly gaps: readonly ProjectGap[] }
+  | { readonly kind: 'refused'; readonly run: FinishedRun }
+  | {
+      readonly kind: 'written'
+      readonly run: FinishedRun
+      readonly reply: Exclude<WrittenFilesReply, { readonly kind: 'cancelled' }>
+    }
+
+export type FileUpdates = {
+  /** What is being done; nothing while nothing runs. */
+  readonly busy: string | null
+  readonly outcome: UpdateOutcome | undefined
+  /** Of the project; nothing until the host has told it. */
+  readonly unityProject: LinkedUnityProject | undefined
+  /** Into the Unity project, which is asked for where there is none. */
+  readonly update: () => void
+  /** Into another Unity project, which becomes that of the project. */
+  readonly changeDestination: () => void
+  readonly exportAll: () => void
+}
+
+export function useFileUpdates(): FileUpdates {
+  const t = useTranslate()
+  const { project: generation } = useCSharpGeneration()
+  const { tabId, tab } = useProjectPage()
+  const [outcome, setOutcome] = usePageState<UpdateOutcome | undefined>('codegen.update', undefined)
+  const { unityProject, load } = useLinkedUnityProject(tab.projectId)
+  const { busy, run } = useExclusiveAsync()
+  const progress = useStore(generation.running, ({ value }) => value?.progress)
+  const write = (destination: Destination) =>
+    run('write', async (show) => {
+      setOutcome(undefined)
+      const done = await writeProject({ tabId, projectId: tab.projectId, generation, destination }, () =>
+        show('writing'),
+      )
+      setOutcome(done)
+      await load()
+    })
+  const generating = progress === undefined ? t('pages:codegen.preparing') : t('pages:codegen.generating', progress)
+  return {
+    busy: busy === null ? null : busy === 'writing' ? t('pages:codegen.writing') : generating,
+    outcome,
+    unityProject,
+    update: () => write({ kind: 'unityProject', choose: false }),
+    changeDestination: () => write({ kind: 'unityProject', choose: true }),
+    exportAll: () => write({ kind: 'folder' }),
+  }
+}
+
+type WriteRequest = {
+  readonly tabId: string
+  readonly projectId: string
+  readonly generation: ProjectGeneration
+  readonly destination: Destination
+}
+
+/** Nothing when the user has turned back, or was told already what went wrong. */
+async function writeProject(
+  { tabId, projectId, generation, destination }: WriteRequest,
+  onWriting: () => void,
+): Promise<UpdateOutcome | undefined> {
+  try {
+    const read = await readProjectToDeploy({ tabId })
+    if (read === undefined) return undefined
+    if (read.gaps.length > 0) return { kind: 'incomplete', gaps: read.gaps }
+    const run = await generation.start({ priority: true })
+    if (run?.project !== read.project) {
+      showWarning((t) => t('pages:codegen.edited'))
+      return undefined
+    }
+    if (run.outcome.kind === 'failure') return { kind: 'refused', run }
+    onWriting()
+    const bridge = requireHostBridge()
+    const reply = await sendGeneratedFiles(run.outcome.artifacts.managedFiles, {
+      offer: (texts) => bridge.offerGeneratedTexts({ texts }),
+      write: (files) =>
+        destination.kind === 'folder'
+          ? bridge.exportGeneratedFiles({ files })
+          : bridge.updateUnityProjectWithGeneratedFiles({
+              projectCapabilityId: projectId,
+              files,
+              options: { chooseDestination: destination.choose },
+            }),
+    })
+    return reply.kind === 'cancelled' ? undefined : { kind: 'written', run, reply }
+  } catch (thrown) {
+    showError(hostFailure(thrown, 'export'))
+    return undefined
+  }
+}
+
+/** The answer to the last question counts. */
+function useLinkedUnityProject(projectCapabilityId: string) {
+  const [unityProject, setUnityProject] = useState<LinkedUnityProject>()
+  const lastLoad = useRef(0)
+  const load = useCallback(async () => {
+    lastLoad.current += 1
+    const own = lastLoad.current
+    const linked = await requireHostBridge()
+      .getLinkedUnityProject({ projectCapabilityId })
+      .catch(() => undefined)
+    if (own === lastLoad.current) setUnityProject(linked)
+  }, [projectCapabilityId])
+  useEffect(() => {
+    void load()
+    return () => {
+      lastLoad.current += 1
+    }
+  }, [load])
+  return { unityProject, load }
+}
