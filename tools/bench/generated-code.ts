@@ -4,10 +4,14 @@ import type { Project } from '#core/model/project/project.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { generatedFiles } from './generated-files.ts'
 import type { Bench } from './ratio.ts'
 
 const projectOf = (packages: number, types: number) =>
   largeProject({ packages, types, rows: 30_000, keys: true, resources: true })
+
+const generateAssets = (rows: number) => async () =>
+  generate(largeProject({ packages: 40, types: 400, rows, keys: true, resources: true, assets: true }))
 
 /** Gives the milliseconds. */
 function generate(project: Project, texts = new RenderedTexts()): number {
@@ -60,4 +64,13 @@ export const generatedCode: readonly Bench[] = [
     floor: generateFirst(20, 200),
     measured: generateFirst(40, 400),
   },
+  {
+    name: 'generate a project with 30,000 rows in assets',
+    floorName: 'generating one with 3,000',
+    bar: 12,
+    rounds: 3,
+    floor: generateAssets(3000),
+    measured: generateAssets(30_000),
+  },
+  generatedFiles,
 ]

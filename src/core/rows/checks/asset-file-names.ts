@@ -1,14 +1,19 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { getProjectCanonicalContext } from '#core/model/canonical-types/canonical-context.ts'
+import { type CanonicalContext, getProjectCanonicalContext } from '#core/model/canonical-types/canonical-context.ts'
 import type { ModelEmission } from '#core/model/canonical-types/canonical-type-registry.ts'
 import { type DomainTypeProperty, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import { enumerateInlineElementRows } from '#core/model/instances/inline-element-rows.ts'
-import { inlineElementPathsOf, resolveInlineElementSlot } from '#core/model/instances/inline-element-slot.ts'
+import {
+  type InlineElementSlot,
+  inlineElementPathsOf,
+  resolveInlineElementSlot,
+} from '#core/model/instances/inline-element-slot.ts'
 import { toSafeFileName } from '#core/model/persistence/persistence-naming.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { sentDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 
@@ -32,28 +37,45 @@ export type AssetFileNameRefusal = {
 export const assetFileNameOf = (rowId: string): string => toSafeFileName(rowId)
 
 /** In the order of packages and types. Rows that nobody sends get no asset and conflict with nothing. */
-export function collectAssetFileNameRefusals(project: Project, catalog: Catalog): readonly AssetFileNameRefusal[] {
-  const { index, registry } = getProjectCanonicalContext(project, catalog)
-  return index.entries.flatMap(({ pkg, snapshots }) =>
-    registry.selectModelEmissions(pkg, snapshots.values()).flatMap((emission) => refusalsOfType(project, emission)),
-  )
+export const collectAssetFileNameRefusals = (project: Project, catalog: Catalog): readonly AssetFileNameRefusal[] =>
+  cachedComputeWeakChain(assetTypes, [project.structure, catalog], '', () =>
+    assetTypesOf(getProjectCanonicalContext(project.withoutRows(), catalog)),
+  ).flatMap((type) => refusalsOfType(project, type))
+
+/** A type whose rows, or elements in the lists of its rows, are written into assets. */
+type AssetType = {
+  readonly emission: ModelEmission
+  readonly canonicalType: PackageTypeKey
+  readonly ofRows: boolean
+  readonly slots: readonly InlineElementSlot[]
 }
 
-function refusalsOfType(
-  project: Project,
-  { snapshot, emitTypeName: typeName }: ModelEmission,
-): readonly AssetFileNameRefusal[] {
-  const { canonicalType, resolved } = snapshot
+const assetTypes = new WeakChainCache<readonly AssetType[]>()
+
+const assetTypesOf = ({ index, registry }: CanonicalContext): readonly AssetType[] =>
+  index.entries.flatMap(({ pkg, snapshots }) =>
+    registry.selectModelEmissions(pkg, snapshots.values()).flatMap((emission) => assetTypeOf(emission) ?? []),
+  )
+
+function assetTypeOf(emission: ModelEmission): AssetType | undefined {
+  const { canonicalType, resolved } = emission.snapshot
+  if (canonicalType === undefined) return undefined
   const { ordered } = resolved.effectiveProperties
   const slots = inlineElementPathsOf(ordered).flatMap((path) => {
-    const slot = resolveInlineElementSlot(resolved, canonicalType ?? resolved.host, path)
+    const slot = resolveInlineElementSlot(resolved, canonicalType, path)
     const hasAssets =
       slot.kind === 'success' &&
       InlineElementSchema.effectiveProperties(slot.value.schema).ordered.some(isWrittenToAsset)
     return hasAssets ? [slot.value] : []
   })
   const ofRows = ordered.some(isWrittenToAsset)
-  if (canonicalType === undefined || (!ofRows && slots.length === 0)) return []
+  return ofRows || slots.length > 0 ? { emission, canonicalType, ofRows, slots } : undefined
+}
+
+function refusalsOfType(project: Project, type: AssetType): readonly AssetFileNameRefusal[] {
+  const { emission, canonicalType, ofRows, slots } = type
+  const { snapshot, emitTypeName: typeName } = emission
+  const { resolved } = snapshot
   const owner = requirePackage(project, resolved.packageId)
   const selection = sentDeployRows(owner, { ...canonicalType, typeName: resolved.name })
   if (selection.kind !== 'selected') return []
