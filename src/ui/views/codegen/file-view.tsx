@@ -46,6 +46,8 @@ function FileText({ file, place }: { file: GeneratedFile; place: string }) {
   )
 }
 
+const baseNameOf = (fileName: string): string => fileName.slice(fileName.lastIndexOf('/') + 1)
+
 type FileListProps = Pick<FileViewProps, 'files' | 'hiddenCount'> & {
   readonly chosen: string
   readonly choose: (fileName: string) => void
@@ -101,7 +103,7 @@ function FileMenu({ files, chosen, choose }: FileListProps) {
       <SelectContent>
         {files.map(({ fileName }) => (
           <SelectItem key={fileName} value={fileName}>
-            {fileName}
+            {baseNameOf(fileName)}
           </SelectItem>
         ))}
       </SelectContent>
