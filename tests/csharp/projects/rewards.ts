@@ -95,6 +95,19 @@ export const rewardsProject = buildProject(
             },
           },
         },
+        // The same price for those who buy one only.
+        OneCosts: {
+          model: 'exchange/RateModel',
+          parent: 'Markets',
+          mount: 'Cost',
+          bindings: { name: 'Cost.id', timingType: 'static "immediate"' },
+          groups: {
+            consumeActions: {
+              action: 'KvxInventory:ConsumeItemSetByUserId',
+              request: { ...BAG, itemName: 'static gold', consumeCount: 'Cost.price' },
+            },
+          },
+        },
         Inbox: namedResource('inbox/Namespace', 'letters'),
         Quests: namedResource('quest/Namespace', 'quests'),
         Group: namedResource('quest/QuestGroupModel', 'main', 'Quests'),

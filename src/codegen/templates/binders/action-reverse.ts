@@ -147,11 +147,15 @@ ${parsedRequest(branches, 'false')}${matchedBranches(branches, ({ value }) => wr
 `
 }
 
-const fromSourcesMethod = (method: ActionReverseMethod) => {
+/** What the item of a list has said stays where a source was not loaded, and the others do not know it. */
+const fromSourcesMethod = (method: ActionReverseMethod, gate: MountSurfaceGate | undefined) => {
   const restore = restoreMethodName(method.modelProperty)
-  return `        private void ${restore}FromSources()
+  const predicates = new Set(method.sources.flatMap((one) => runsPredicateName(gate, one.loaderFieldName) ?? []))
+  const isPartly = predicates.size > 0 && method.resetLiteral !== undefined
+  const known = `_${restore}Matched`
+  return `${when(isPartly, line(8, `private bool ${known};`))}        private void ${restore}FromSources()
         {
-${reset('_model', method, 12)}            var __matched = false;
+${when(isPartly, line(12, `if (${known} || (${[...predicates].join(' && ')}))`))}${reset('_model', method, isPartly ? 16 : 12)}            var __matched = false;
 ${each(method.sources, (source) => {
   const cache = cacheField(method, source)
   return line(
@@ -160,14 +164,14 @@ ${each(method.sources, (source) => {
       ? `foreach (var __action in ${cache}) { if (!__matched && ${restore}(_model, __action.Action, __action.Request)) { __matched = true; break; } }`
       : `if (!__matched && ${cache}.HasValue && ${restore}(_model, ${cache}.Value.Action, ${cache}.Value.Request)) __matched = true;`,
   )
-})}        }
+})}${when(isPartly, line(12, `${known} = __matched;`))}        }
 
 `
 }
 
 /** `reader` is what reads the requests. */
 export function actionReverseMethods(
-  { actionReverseMethods: methods, typeName }: BinderRecord,
+  { actionReverseMethods: methods, mountSurfaceGate, typeName }: BinderRecord,
   reader: string,
 ): string {
   if (methods.length === 0) return ''
@@ -182,7 +186,7 @@ ${each(
       each(method.sources, (source) => cacheDeclaration(method, source)),
     ) +
     restoreMethod(method, mutableInterface) +
-    when(isMulti(method), fromSourcesMethod(method)),
+    when(isMulti(method), fromSourcesMethod(method, mountSurfaceGate)),
 )}${reader.replace(/^\n/, '')}        #endregion
 `
 }

@@ -30,6 +30,9 @@ static class Tests
         Equal("Run! gem 5 2", $"{run.Hint} {run.Prize} {run.Amount} {run.Bonus}", "what a quest gives, also for the first time");
         var costs = await CostBinderCollection.CreateFromMarketIncrementalRateModelMasterDataAsync(kvx, session);
         Equal("wood 4", string.Join(", ", costs.Select(cost => $"{cost.Id} {cost.Price}")), "a price that rises");
+        await Backend.Remove("RateModelLoader/market/wood");
+        costs = await CostBinderCollection.CreateFromMarketIncrementalRateModelMasterDataAsync(kvx, session);
+        Equal("wood 4", string.Join(", ", costs.Select(cost => $"{cost.Id} {cost.Price}")), "a price that only one of two records says");
 
         Kvx.Unity.Core.Model.EzAcquireAction Give(string item, int count) => new Kvx.Unity.Core.Model.EzAcquireAction { Action = "KvxInventory:AcquireItemSetByUserId", Request = $"{{\"namespaceName\":\"things\",\"inventoryName\":\"bag\",\"itemName\":\"{item}\",\"acquireCount\":{count}}}" };
         var other = new Kvx.Unity.Core.Model.EzAcquireAction { Action = "KvxMoney2:DepositByUserId", Request = "{}" };
