@@ -80,7 +80,7 @@ export function cellReaderOf(rows: WrittenRows): (cell: ReadCell) => CellReader 
 }
 
 /** The row with all that packages change in it: conditions read the values that are sent. */
-function sentRowOf(
+export function sentRowOf(
   { project, pkg, type }: Omit<WrittenRows, 'catalog'>,
   { instanceId, rowKey }: CellAnchor,
 ): Row | undefined {

@@ -99,7 +99,7 @@ test.each<[string, ShortPackage['masterData'], object, readonly string[]]>([
     'no value that its type asks for as well',
     sent('limit/LimitModel', { bindings: LIMITS }),
     { reset: 'never', days: null },
-    ['days required error'],
+    ['days required warning'],
   ],
   [
     'numbers out of range, and none of an object',

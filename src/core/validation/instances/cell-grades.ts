@@ -16,6 +16,7 @@ import {
   type ReadCell,
   type WrittenRows,
 } from '#core/transforms/resource-facts/cell-readers.ts'
+import { isInHiddenFields } from '#core/validation/catalog-rules/hidden-fields.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 
@@ -85,7 +86,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   duplicateElementKey: 'reader',
 }
 
-function tierOf(cause: InstanceCellCause, { ofCell }: Readers): ValidationTier {
+function tierOf(cause: InstanceCellCause, { ofCell, isHidden }: Readers): ValidationTier {
   const weight = weightOf(cause)
   switch (weight) {
     case 'elsewhere':
@@ -104,7 +105,7 @@ function tierOf(cause: InstanceCellCause, { ofCell }: Readers): ValidationTier {
         readBy === 'none' ||
         (cause.kind === 'required' && isOnlyCalculated) ||
         (cause.kind === 'storedActionInvalid' && blockingCauseOfActionRequest(cause.issue) === undefined)
-      return isPassedOver ? 'warning' : 'error'
+      return isPassedOver || (readBy === 'deploySendsAsAuthored' && isHidden()) ? 'warning' : 'error'
     }
   }
 }
@@ -132,7 +133,12 @@ export const followsFromType = ({ cause, tier }: Pick<GradedCellError, 'cause' |
   weightOf(cause) === 'type' && tier === 'notice'
 
 /** The readers of one cell, and of the row that holds it. */
-type Readers = { readonly ofCell: () => CellReader; readonly isRowSent: () => boolean }
+type Readers = {
+  readonly ofCell: () => CellReader
+  readonly isRowSent: () => boolean
+  /** Whether other values of the row keep this one from being sent. */
+  readonly isHidden: () => boolean
+}
 
 /** Causes learn here who reads the reference, and that nobody reads the id of a row that is not sent. */
 function withReader(cause: InstanceCellCause, { ofCell, isRowSent }: Readers): InstanceCellCause {
@@ -158,6 +164,7 @@ export function cellGrader(rows: WrittenRows): (error: InstanceCellError, writte
       },
       // Only changes that reach a row are judged.
       isRowSent: () => written.rowKey === undefined || isSent({ ...written, propertyId: RESERVED_ID }),
+      isHidden: () => isInHiddenFields(rows, written),
     }
     const graded = causesOf(error).map((found) => {
       const cause = withReader(found, readers)
