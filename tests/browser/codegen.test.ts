@@ -122,6 +122,7 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
   test('code that cannot be generated, or written there, leaves all files and says why', async ({
     openProject,
     unityProject,
+    emptyFolder,
     expect,
   }) => {
     const { page, shell } = await openProject({ game: { types: { Hero: { properties: { name: 'string' } } } } })
@@ -142,5 +143,14 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
     await refused.getByRole('button').click()
     await page.getByTestId('update-success').waitFor()
     expect(readFileSync(inTheWay, 'utf8')).toContain('class Hero')
+
+    // What has failed is done again: an export is no update of the Unity project.
+    shell.folderAnswers.push(join(unity, 'Assets'))
+    await page.getByTestId('export-all-code').click()
+    await refused.getByText(unity).waitFor()
+    shell.folderAnswers.push(emptyFolder())
+    await refused.getByRole('button').click()
+    await page.getByTestId('update-success').getByText('files changed').waitFor()
+    expect(shell.folderAnswers).toEqual([])
   })
 })

@@ -24,7 +24,7 @@ export function RunResult({ updates }: ResultProps) {
     case 'refused':
       return <Refused {...outcome} />
     case 'written':
-      return <Written {...outcome} retry={updates.update} />
+      return <Written {...outcome} retry={updates.retry} />
     default:
       return assertNever(outcome)
   }

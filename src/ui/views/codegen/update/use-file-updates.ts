@@ -10,6 +10,8 @@ import { sendGeneratedFiles, type WrittenFilesReply } from '#ui/shell/generation
 import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { hostFailure } from '#ui/shell/host-reply.ts'
+import { markUnityUpdateCompleted } from '#ui/shell/simple/publication-store.ts'
+import { revisionsToVerify } from '#ui/shell/simple/workflow-revisions.ts'
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { readProjectToDeploy } from '#ui/views/deploy/flow/window-services.ts'
@@ -27,6 +29,7 @@ export type UpdateOutcome =
   | { readonly kind: 'refused'; readonly run: FinishedRun }
   | {
       readonly kind: 'written'
+      readonly destination: Destination
       readonly run: FinishedRun
       readonly reply: Exclude<WrittenFilesReply, { readonly kind: 'cancelled' }>
     }
@@ -42,9 +45,16 @@ export type FileUpdates = {
   /** Into another Unity project, which becomes that of the project. */
   readonly changeDestination: () => void
   readonly exportAll: () => void
+  /** Writes once more to where it has failed. */
+  readonly retry: () => void
 }
 
-export function useFileUpdates(): FileUpdates {
+type UpdateOptions = {
+  /** Goes on in the Unity project once all files are there. */
+  readonly onUpdated?: () => Promise<void>
+}
+
+export function useFileUpdates({ onUpdated }: UpdateOptions = {}): FileUpdates {
   const t = useTranslate()
   const { project: generation } = useCSharpGeneration()
   const { tabId, tab } = useProjectPage()
@@ -55,9 +65,10 @@ export function useFileUpdates(): FileUpdates {
   const write = (destination: Destination) =>
     run('write', async (show) => {
       setOutcome(undefined)
-      const done = await writeProject({ tabId, projectId: tab.projectId, generation, destination }, () =>
-        show('writing'),
-      )
+      const { projectId, projectPath } = tab
+      const done = await writeProject({ tabId, projectId, projectPath, generation, destination }, () => show('writing'))
+      const isUpdated = destination.kind === 'unityProject' && done?.kind === 'written' && done.reply.kind === 'success'
+      if (isUpdated) await onUpdated?.()
       setOutcome(done)
       await load()
     })
@@ -69,19 +80,29 @@ export function useFileUpdates(): FileUpdates {
     update: () => write({ kind: 'unityProject', choose: false }),
     changeDestination: () => write({ kind: 'unityProject', choose: true }),
     exportAll: () => write({ kind: 'folder' }),
+    retry: () => write(retriedDestination(outcome)),
   }
+}
+
+/** A Unity project that was chosen and has refused all files is not that of the project yet. */
+function retriedDestination(outcome: UpdateOutcome | undefined): Destination {
+  if (outcome?.kind !== 'written') return { kind: 'unityProject', choose: false }
+  const { destination, reply } = outcome
+  const isLinked = destination.kind === 'unityProject' && reply.kind !== 'refused'
+  return isLinked ? { kind: 'unityProject', choose: false } : destination
 }
 
 type WriteRequest = {
   readonly tabId: string
   readonly projectId: string
+  readonly projectPath: string
   readonly generation: ProjectGeneration
   readonly destination: Destination
 }
 
 /** Nothing when the user has turned back, or was told already what went wrong. */
 async function writeProject(
-  { tabId, projectId, generation, destination }: WriteRequest,
+  { tabId, projectId, projectPath, generation, destination }: WriteRequest,
   onWriting: () => void,
 ): Promise<UpdateOutcome | undefined> {
   try {
@@ -96,7 +117,9 @@ async function writeProject(
     if (run.outcome.kind === 'failure') return { kind: 'refused', run }
     onWriting()
     const bridge = requireHostBridge()
-    const reply = await sendGeneratedFiles(run.outcome.artifacts.managedFiles, {
+    const { managedFiles } = run.outcome.artifacts
+    const verificationRequest = await revisionsToVerify(run.project, managedFiles)
+    const reply = await sendGeneratedFiles(managedFiles, {
       offer: (texts) => bridge.offerGeneratedTexts({ texts }),
       write: (files) =>
         destination.kind === 'folder'
@@ -104,10 +127,14 @@ async function writeProject(
           : bridge.updateUnityProjectWithGeneratedFiles({
               projectCapabilityId: projectId,
               files,
-              options: { chooseDestination: destination.choose },
+              options: { chooseDestination: destination.choose, verificationRequest },
             }),
     })
-    return reply.kind === 'cancelled' ? undefined : { kind: 'written', run, reply }
+    if (destination.kind === 'unityProject' && reply.kind === 'success') {
+      const revision = verificationRequest.unityArtifactRevision
+      markUnityUpdateCompleted(projectPath, { revision, at: new Date().toISOString() })
+    }
+    return reply.kind === 'cancelled' ? undefined : { kind: 'written', destination, run, reply }
   } catch (thrown) {
     showError(hostFailure(thrown, 'export'))
     return undefined
