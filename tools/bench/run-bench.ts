@@ -18,8 +18,10 @@ import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { closeProjectsWindow, openProjects } from './open-projects.ts'
+import { projectCheck } from './project-check.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
+import { projectReports } from './project-report.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { closeRelationsWindow, relationsPage } from './relations-page.ts'
 import { resourceDraft } from './resource-draft.ts'
@@ -51,6 +53,8 @@ const benches: readonly Bench[] = [
   masterDataAnalysis,
   resourceDraft,
   ...findings,
+  ...projectReports,
+  projectCheck,
   ...deployPreparation,
   deployWords,
   ...binderPlans,
