@@ -68,6 +68,16 @@ test('what is wrong is told package by package, in the lines of a deployment, an
   })
 })
 
+test('a dependency that is not declared is one error, whatever is read through it', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  const manifest = join(projectDir, 'packages/guilds/package.json')
+  writeFileSync(manifest, JSON.stringify({ ...JSON.parse(readFileSync(manifest, 'utf8')), dependencies: {} }))
+  expect((await check(projectDir)).err.split('\n')).toEqual([
+    '[error] guilds: This package uses things of "Roles", but does not depend on it. Let this package depend on "Roles".',
+    'The project has 1 error',
+  ])
+})
+
 test('warnings fail the check on request alone', async () => {
   const changes = { 'core.Clan': { gone: { size: 2 } } }
   const projectDir = await folderOf({
