@@ -23,15 +23,25 @@ export async function generateCode(
   generated: Generated,
   host: Pick<CliHost, 'applicationRoot'>,
 ): Promise<Result<GeneratedCode, CliFailure>> {
+  const run = await runGenerator(generated, host)
+  if (run.kind === 'failure') return run
+  const outcome = run.value
+  const diagnostics = warningDiagnostics(outcome, generated)
+  return outcome.kind === 'success'
+    ? Result.success({ artifacts: outcome.artifacts, diagnostics })
+    : Result.failure({ ...refusal(outcome, generated), diagnostics })
+}
+
+/** Fails only where the generator cannot be started. */
+export async function runGenerator(
+  generated: Generated,
+  host: Pick<CliHost, 'applicationRoot'>,
+): Promise<Result<GenerationOutcome, CliFailure>> {
   const reader = await loadCSharpSyntaxReader(host)
   if (reader.kind === 'failure') return reader
   const syntax = reader.value
   try {
-    const outcome = executeGeneration(await prepareGeneration({ ...generated, syntax }))
-    const diagnostics = warningDiagnostics(outcome, generated)
-    return outcome.kind === 'success'
-      ? Result.success({ artifacts: outcome.artifacts, diagnostics })
-      : Result.failure({ ...refusal(outcome, generated), diagnostics })
+    return Result.success(executeGeneration(await prepareGeneration({ ...generated, syntax })))
   } finally {
     syntax.dispose()
   }

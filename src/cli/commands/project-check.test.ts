@@ -78,6 +78,18 @@ test('a dependency that is not declared is one error, whatever is read through i
   ])
 })
 
+test('what only the generator refuses is an error too', async () => {
+  const name = { type: 'string', bindingHint: 'masterData' }
+  const projectDir = await folderOf({
+    game: { types: { Hero: { properties: { parts: { elements: { name }, key: ['name'] } } }, HeroParts: {} } },
+  })
+  const { status, err } = await check(projectDir)
+  expect({ status, err }).toEqual({
+    status: 1,
+    err: expect.stringMatching(/^\[error\] .*the same file, HeroParts\.cs\..*\nThe project has 1 error$/),
+  })
+})
+
 test('warnings fail the check on request alone', async () => {
   const changes = { 'core.Clan': { gone: { size: 2 } } }
   const projectDir = await folderOf({
