@@ -1,6 +1,6 @@
 /** The way of generated files into a folder, from a window as well as from a command. */
 import { existsSync, mkdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type {
   GeneratedFileEntry,
   GeneratedFilesReply,
@@ -10,6 +10,7 @@ import type {
 import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
@@ -86,6 +87,9 @@ async function updateLocked(
   isAgreed: (plan: GeneratedFilesPlan) => boolean,
 ): Promise<Step> {
   assertCurrent?.()
+  if (statusOf(folder)?.isFile()) {
+    return { kind: 'refused', refusal: { kind: 'filesInTheWay', folder: dirname(folder), files: [folder] } }
+  }
   try {
     mkdirSync(folder, { recursive: true })
   } catch (error) {

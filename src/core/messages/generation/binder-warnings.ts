@@ -56,11 +56,18 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
         property: lowerFirst(modelProperty),
         resources: resources.map((resource) => resourceName(resource, names)),
       }),
-    readBackOverwritten: ({ propertyName, resource, competitor }, word, names) =>
-      word('filledTwice', 'keepOne', {
+    readBackOverwritten({ propertyName, competitor, competitorParameterName, ...origin }, word, names) {
+      const resources = [origin.resource, competitor].map((one) => resourceName(one, names))
+      const fields = [
+        fieldName(origin.resource, origin.parameterName, names),
+        fieldName(competitor, competitorParameterName, names),
+      ]
+      const isOneResource = resources[0] === resources[1]
+      return word('filledTwice', 'keepOne', {
         property: propertyName,
-        resources: [...new Set([resource, competitor].map((one) => resourceName(one, names)))],
-      }),
+        resources: resources.map((name, index) => (isOneResource ? `${name} › ${fields[index]}` : name)),
+      })
+    },
     assignmentSourceUnresolved: (warning, word, names) =>
       word('fieldNotRead', 'chooseOtherProperty', fieldOf(warning, names)),
     assignmentTargetMissing: (warning, word, names) =>
