@@ -39,6 +39,16 @@ test('code that cannot be generated leaves the folder as it is, and names the pa
   expect(existsSync(join(folder, 'new'))).toBe(false)
 })
 
+test('a package that cannot be read keeps the code that it has', async () => {
+  const dir = await savedProjectFolder(buildProject({ shop: { types: { Offer: {} } }, bank: { types: { Coin: {} } } }))
+  expect(await generate(dir, folder)).toMatchObject({ status: 0, err: '' })
+  const files = filesIn(folder)
+  const manifest = join(dir, 'packages/bank/package.json')
+  writeFileSync(manifest, '{')
+  expect(await generate(dir, folder)).toMatchObject({ status: 1, err: expect.stringContaining(manifest) })
+  expect(filesIn(folder)).toEqual(files)
+})
+
 test('no code goes among the packages of a project', async () => {
   const dir = await savedProjectFolder(buildProject({ shop: {} }))
   const out = join(dir, 'packages/code')
