@@ -116,6 +116,12 @@ test('a script that was moved stays there, also with another name; an asset goes
   ])
 })
 
+test('the folder of a package is called as the package is', async () => {
+  await update({ 'social/Guild.cs': GUILD })
+  await update({ 'clans/Guild.cs': GUILD })
+  expect(allFiles()).toEqual(['clans', 'clans.meta', 'clans/Guild.cs', 'clans/Guild.cs.meta'])
+})
+
 test('what is no longer generated goes with its folder, and files of people keep theirs', async () => {
   await update({
     'social/Guild.cs': GUILD,

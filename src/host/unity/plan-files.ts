@@ -109,11 +109,15 @@ type Placed = { readonly path: string; readonly file: GeneratedFileEntry }
 function placeFiles(folder: GeneratedFolder, files: readonly GeneratedFileEntry[]): readonly Placed[] {
   const taken = new Set(files.map(({ fileName }) => fileNameKey(fileName)))
   const spell = folderSpelling(folder)
+  const generated = foldersAbove(files.map(({ fileName }) => fileName))
+  /** Made for a package that is called otherwise now. People who move scripts have another folder for them. */
+  const isOutdated = (path: string) => folder.guids.get(path) === generatedFolderGuid(path) && !generated.has(path)
   return files.map((file) => {
     const path = spell(folderOf(file.fileName)) + nameIn(file.fileName)
     const earlier = folder.pathsOfGuid.get(file.guid) ?? []
     const [first] = earlier
     if (!file.fileName.endsWith('.cs') || first === undefined || earlier.includes(path)) return { path, file }
+    if (isOutdated(folderOf(first))) return { path, file }
     const moved = folderOf(first) + nameIn(file.fileName)
     const spelled = folder.spelledAs(moved)
     const isFree = spelled === undefined || isGeneratedGuid(folder.guids.get(spelled) ?? '')
@@ -205,6 +209,8 @@ function foldersAbove(paths: Iterable<string>): ReadonlySet<string> {
   return folders
 }
 
+const generatedFolderGuid = (path: string): string => folderGuid(path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
+
 function newFolders(
   { entries, guids, pathsOfGuid }: GeneratedFolder,
   needed: ReadonlySet<string>,
@@ -212,7 +218,7 @@ function newFolders(
   return [...needed].sort(compareIdentifierOrdinal).flatMap((path) => {
     const isThere = entries.has(path)
     if (!path.startsWith(UNITY_GENERATED_DIRECTORY) || guids.has(path)) return isThere ? [] : [{ path }]
-    const guid = folderGuid(path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
+    const guid = generatedFolderGuid(path)
     // A folder that people have moved has taken its GUID along. Unity makes a new one.
     return pathsOfGuid.has(guid) ? (isThere ? [] : [{ path }]) : [{ path, meta: folderMetaText(guid) }]
   })

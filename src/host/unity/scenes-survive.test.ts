@@ -1,0 +1,110 @@
+import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { generatedTextHash } from '#codegen/emit/layout/file-layout.ts'
+import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
+import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import { EditablePackage } from '#core/model/packages/editable-package.ts'
+import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
+import { renameLocalPackage } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
+import { syntax } from '#fixtures/csharp-syntax.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { updateGeneratedFolder } from './update-folder.ts'
+
+let folder = ''
+beforeEach(() => {
+  folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-unity-')))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+async function update(project: Project): Promise<void> {
+  const outcome = executeGeneration({ project, catalog: realCatalog, syntax, templateParser: undefined })
+  if (outcome.kind === 'failure') throw new Error(JSON.stringify(outcome.error))
+  const texts = new Map<string, string>()
+  const files = outcome.artifacts.managedFiles.map(({ fileName, guid, file: { content } }) => {
+    const hash = generatedTextHash(content)
+    texts.set(hash, content)
+    return { fileName, guid, hash }
+  })
+  const reply = await updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash) })
+  expect(reply).toMatchObject({ kind: 'success' })
+}
+
+/** What a scene finds behind its GUIDs. */
+function textsByGuid(): ReadonlyMap<string, string> {
+  const root = join(folder, 'Assets/VarnGenerated')
+  const metas = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter((name) => /\.\w+\.meta$/.test(name))
+  return new Map(
+    metas.map((name) => [
+      guidInMeta(readFileSync(join(root, name), 'utf8')) ?? '',
+      readFileSync(join(root, name.replace(/\.meta$/, '')), 'utf8'),
+    ]),
+  )
+}
+
+const guidOf = (mark: RegExp): string => {
+  const [found, ...others] = Array.from(textsByGuid()).filter(([, text]) => mark.test(text))
+  expect(others).toEqual([])
+  return found?.[0] ?? expect.unreachable(`No file holds ${mark}`)
+}
+
+const GAME: ShortProject[string] = {
+  types: { Guild: { properties: { title: { type: 'string', bindingHint: 'assetDelivery' } } } },
+  rows: { Guild: { red: { title: 'Red' }, blue: { title: 'Blue' } } },
+}
+const id = PackageId.trusted
+
+const withTypeCalled = (project: Project, name: string) =>
+  editProjectPackage(project, id('social'), (pkg) => {
+    const type = pkg.domainTypes.get(DomainTypeId.trusted('dt_Guild'))
+    if (type?.kind !== 'local') throw new Error('the package declares the type')
+    return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted(name) })
+  })
+
+const withRowCalled = (project: Project, name: string) =>
+  editProjectPackage(project, id('social'), (pkg) => {
+    const row = pkg.authoredInstances.toArray().find((one) => one.id === 'red')
+    if (row === undefined) throw new Error('the type has rows')
+    const rows = [{ ...row, id: DomainTypeInstanceId.trusted(name) }]
+    return Result.success(EditablePackage.restoreInstanceRows(pkg, { rows, removed: [], overlays: [] }))
+  })
+
+test.each<[string, (project: Project) => Project, RegExp, RegExp]>([
+  [
+    'the type',
+    (project) => Result.unwrap(withTypeCalled(project, 'Clan')),
+    /class ClanEntry /,
+    /_rawInstanceId: red$/m,
+  ],
+  ['the row', (project) => Result.unwrap(withRowCalled(project, 'crimson')), /class GuildEntry /, /Id: crimson$/m],
+  [
+    'the package',
+    (project) => Result.unwrap(renameLocalPackage(project, id('social'), id('a-guilds'))),
+    /class GuildEntry /,
+    /_rawInstanceId: red$/m,
+  ],
+  [
+    'nothing, but a package came in front',
+    () => buildProject({ another: { types: { Hero: {} } }, social: GAME }, 'Game'),
+    /class GuildEntry /,
+    /_rawInstanceId: red$/m,
+  ],
+])('a scene keeps its scripts and assets when %s has another name', async (_, edit, classText, assetText) => {
+  const project = buildProject({ social: GAME }, 'Game')
+  await update(project)
+  const runtime = guidOf(/class KvxHolderRuntimeContextProvider/)
+  const entry = guidOf(/class GuildEntry /)
+  const asset = guidOf(/_rawInstanceId: red$/m)
+  await update(edit(project))
+  const texts = textsByGuid()
+  expect(texts.get(runtime)).toMatch(/class KvxHolderRuntimeContextProvider/)
+  expect(texts.get(entry)).toMatch(classText)
+  expect(texts.get(asset)).toMatch(assetText)
+  expect(texts.get(asset)).toContain(`guid: ${entry}, type: 3`)
+})
