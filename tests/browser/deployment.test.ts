@@ -231,7 +231,7 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     await page.getByTestId('export-all').click()
     await page.getByTestId('deploy-errors').getByText('Goods').first().waitFor()
     expect(Object.keys(filesIn(out))).toEqual(['guilds.yaml'])
-    await page.getByText('Other errors in this package').waitFor()
+    await page.getByText('To correct before this package is deployed').waitFor()
     const lines = await page.getByTestId('deploy-errors').getByRole('listitem').allInnerTexts()
     expect(lines).toEqual([...new Set(lines)])
   })

@@ -125,9 +125,8 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
     await page.getByTestId('delete-dependency-confirm').click()
     await page.getByTestId('dependency-roles').waitFor({ state: 'detached' })
     await page.locator('[data-testid=add-dependency]:focus').waitFor()
-    await page.getByTestId('package-issues').getByText('Role').waitFor()
-    await page.getByTestId('count-domainType-errors').waitFor()
-    expect(await page.getByTestId('package-resource-tree').getByRole('img', { name: /Role/ }).count()).toBe(1)
+    await page.getByTestId('package-issues').getByText(/uses things of/).waitFor()
+    await page.getByTestId('package-issues').getByText(/which is extended here/).waitFor()
   })
 
   test('a type is deleted on its own page, which names before what loses it, each with the way there', async ({
