@@ -44,6 +44,7 @@ export type BackendOptions = {
   readonly distort?: (request: ReceivedRequest, answer: Answer) => Answer
   /** Told of each template that a stack takes, and of each deletion. */
   readonly onChange?: StacksOptions['onChange']
+  readonly hasCredentials?: boolean
 }
 
 export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "horse" battery/staple' }
@@ -76,7 +77,7 @@ const CERTIFICATE = createCertificate()
 
 /** Plays the backend on this machine: accounts, two projects, and stacks that settle while they are read. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
-  const { settleAfterReads = 2, pageSize = 20, answer = () => undefined, distort, onChange } = options
+  const { settleAfterReads = 2, pageSize = 20, answer = () => undefined, distort, onChange, hasCredentials } = options
   const requests: ReceivedRequest[] = []
   const { key, certificate } = CERTIFICATE
   const accountTokens = new Set<string>()
@@ -85,7 +86,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const lostAnswers = new Set<string>()
   const stacksOfRegions = new Map<string, ReturnType<typeof createStacks>>()
   const stacksIn = (projectName: string, region: string) =>
-    entryOf(stacksOfRegions, `${projectName} ${region}`, () => createStacks({ settleAfterReads, pageSize, onChange }))
+    entryOf(stacksOfRegions, `${projectName} ${region}`, () =>
+      createStacks({ settleAfterReads, pageSize, onChange, hasCredentials }),
+    )
 
   function answerRequest(request: ReceivedRequest): Answer {
     const [method = '', service, path = ''] = request.line.split(' ')

@@ -6,6 +6,7 @@ import { GUARDED_ACCOUNT, LOST_ANSWER_STACK, startBackend } from './backend-serv
 import { FAILING_STACK } from './stacks.ts'
 
 const backend = await startBackend({
+  hasCredentials: true,
   onChange(stackName, changes) {
     console.log(`\n${stackName}:`)
     for (const [change, names] of Object.entries(changes)) console.log(`  ${change}: ${names.join(', ') || 'nothing'}`)

@@ -96,10 +96,12 @@ export type StacksOptions = {
   readonly settleAfterReads: number
   readonly pageSize: number
   readonly onChange?: (stackName: string, changes: StackChanges) => void
+  /** The stack with the credentials of the game is there from the start, as in a project that was set up. */
+  readonly hasCredentials?: boolean
 }
 
 /** Stacks of one project and region. A deleted stack stays listed, and its name can be created again. */
-export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOptions) {
+export function createStacks({ settleAfterReads, pageSize, onChange, hasCredentials = false }: StacksOptions) {
   const stacks = new Map<string, Stack>()
 
   const resourcesOf = (name: string): StackResources => stacks.get(name)?.resources ?? new Map()
@@ -129,6 +131,11 @@ export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOpt
     })
     onChange?.(name, changes)
     return jsonAnswer({ item: { name } })
+  }
+
+  if (hasCredentials) {
+    const [name, status] = [DEFAULT_STACK_NAME, 'CREATE_COMPLETE']
+    stacks.set(name, { name, template: '', status, events: [], resources: new Map() })
   }
 
   function statusOf(stack: Stack): Answer {

@@ -147,7 +147,8 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
           </ColumnFiltersContext>
           {rows.length === 0 && (
             <EmptyRows
-              typeName={view.name}
+              typeName={header?.title ?? view.name}
+              isNextStep={header?.isNextStep}
               onShowAll={isFiltering(filter) ? showAll : undefined}
               onAddRow={isEditable ? addLastRow : undefined}
               onCommand={editing.onCommand}

@@ -123,6 +123,7 @@ function GameData({ shown, words }: BoxProps) {
               <Button
                 variant="quiet"
                 size="small"
+                className="-mr-2"
                 onClick={() => startDeployment({ kind: 'all' }, { choosesTarget: true })}
                 testId="change-publish-target"
               >
@@ -287,6 +288,7 @@ function UnityProject({ shown, words }: BoxProps) {
                 <Button
                   variant="quiet"
                   size="small"
+                  className="-mr-2"
                   held={busy !== null}
                   onClick={updates.changeDestination}
                   testId="change-unity-folder"

@@ -45,14 +45,18 @@ export function SimpleTablePage() {
   const key = PackageTypeKey.toKeyString(rowType)
   const table = shown && tablesOfGame(shown.game).find((one) => one.key === key)
   const typeName = project.getPackage(rowType.packageId)?.domainTypes.get(rowType.domainTypeId)?.name
-  const header = useTableHeader(table === undefined ? (typeName ?? domainTypeId) : words.table(table), tab)
-  const title = t('common:nav.simpleTables')
+  const next = shown?.steps.find(({ state }) => state === 'next')?.fact
+  const isNextStep = next?.kind === 'emptyTable' && next.table.key === key
+  const title = table === undefined ? (typeName ?? domainTypeId) : words.table(table)
+  const header = { ...useTableHeader(title, tab), isNextStep }
+  const listTitle = t('common:nav.simpleTables')
   return (
     <ListAndPage
-      listLabel={title}
-      listHeader={<span className="truncate font-semibold">{title}</span>}
+      listLabel={listTitle}
+      listHeader={<span className="truncate font-semibold">{listTitle}</span>}
       list={<TableList shown={shown} words={words} shownKey={key} tab={tab === 'data' ? undefined : tab} />}
-      listFooter={<NextButton shown={shown} className="w-full" />}
+      // The table itself has the button that leads on.
+      listFooter={isNextStep ? undefined : <NextButton shown={shown} className="w-full" />}
     >
       {tab === 'data' && (
         <ResolvedMasterDataEditor
@@ -82,7 +86,7 @@ function environmentFileOf(shown: ShownGame | undefined): string | null | undefi
   return unityProject?.kind === 'linked' ? unityProject.environmentFile : undefined
 }
 
-function useTableHeader(title: string, tab: Tab): SimpleHeader {
+function useTableHeader(title: string, tab: Tab): Omit<SimpleHeader, 'isNextStep'> {
   const t = useTranslate()
   const { key, state, pathname, search } = useLocation()
   const navigate = useNavigate()

@@ -14,18 +14,22 @@ type EmptyRowsProps = {
   readonly onAddRow: (() => void) | undefined
   readonly onCommand: (command: GridKeyCommand) => void
   readonly onClipboard: (event: ClipboardEvent<HTMLElement>) => void
+  /** Whether to add a row is what comes next in the game; undefined where nobody is led through it. */
+  readonly isNextStep?: boolean | undefined
   /** There are rows, and the keyboard was here. */
   readonly onLeft: () => void
 }
 
 /** Below the titles of columns without any row. It has the keys of the grid, whose cells have the keyboard otherwise. */
-export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboard, onLeft }: EmptyRowsProps) {
+export function EmptyRows(props: EmptyRowsProps) {
+  const { typeName, onShowAll, onAddRow, isNextStep, onCommand, onClipboard, onLeft } = props
   const t = useTranslate()
   const text =
     onShowAll === undefined
       ? t('pages:masterDataEditor.empty.noRows', { type: typeName })
       : t('pages:masterDataEditor.empty.noHits')
   const box = useRef<HTMLElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
   const latest = useRef(onLeft)
   useLayoutEffect(() => {
     const element = box.current
@@ -35,8 +39,9 @@ export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboar
   }, [])
   useEffect(() => {
     // The last row went, and the keyboard with it.
-    if (document.activeElement === document.body && box.current !== null) moveFocus(box.current)
-  }, [])
+    const target = isNextStep === undefined ? box.current : (button.current ?? box.current)
+    if (document.activeElement === document.body && target !== null) moveFocus(target)
+  }, [isNextStep])
   return (
     <section
       ref={box}
@@ -58,7 +63,12 @@ export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboar
           <Button onClick={onShowAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
         ) : (
           onAddRow !== undefined && (
-            <Button variant="primary" testId="add-first-row" onClick={onAddRow}>
+            <Button
+              ref={button}
+              variant={isNextStep === false ? 'plain' : 'primary'}
+              testId="add-first-row"
+              onClick={onAddRow}
+            >
               {t('pages:masterDataEditor.addRow')}
             </Button>
           )

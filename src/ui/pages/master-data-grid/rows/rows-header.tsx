@@ -35,6 +35,8 @@ export type SimpleHeader = {
   /** Behind all else, so that they never move. */
   readonly tabs: ReactNode
   readonly menu: ReactNode
+  /** To fill the table comes next in the game. */
+  readonly isNextStep: boolean
   /** Names a request for a new row in an empty table. */
   readonly firstRowRequest: string | undefined
 }

@@ -1,19 +1,27 @@
 import { Dialog as Primitive } from 'radix-ui'
+import { useMemo } from 'react'
 import { assertNever } from '#core/values/invariant.ts'
 import { classNames } from '#ui/kit/class-names.ts'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
+import { DeployAllEntries } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { type DeployAllFlow, useDeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { ConfirmDialog } from './confirm-dialog.tsx'
 import { PreparationDialog, RefusedDialog } from './preparation-dialog.tsx'
 import { DestinationUnavailable, ProgressDialog } from './progress-dialog.tsx'
 import { SignInDialog } from './sign-in-dialog.tsx'
 import { TargetDialog } from './target-dialog.tsx'
+import { useIsSimpleMode } from './use-mode-translate.ts'
 
 /** Begins anew with each deployment. `opener` gets the focus back. */
 export function DeployAllDialogs({ opener }: { opener: Element | null }) {
   const flow = useDeployAllFlow()
-  return flow.phase.kind === 'idle' ? null : <DeployDialog flow={flow} opener={opener} />
+  const isSimple = useIsSimpleMode()
+  const shown = useMemo(
+    () => (isSimple ? { ...flow, entries: flow.entries.filter(DeployAllEntries.concernsPlayers) } : flow),
+    [flow, isSimple],
+  )
+  return flow.phase.kind === 'idle' ? null : <DeployDialog flow={shown} opener={opener} />
 }
 
 /** One box for the whole way of a deployment, so that the focus stays in it from step to step. */

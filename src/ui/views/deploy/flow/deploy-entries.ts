@@ -83,6 +83,10 @@ export const DeployAllEntries = {
   isRefused: ({ preparation }: DeployAllEntry): boolean =>
     preparation.kind === 'blocked' || preparation.kind === 'generationFailed',
 
+  /** Sends something, or has left something on the backend. The package that only holds the rows of features does not. */
+  concernsPlayers: ({ preparation, keepsStack }: DeployAllEntry): boolean =>
+    preparation.kind !== 'noResources' || keepsStack,
+
   /** Refused, and nothing is wrong with the package itself. */
   waitsForOthers: (entry: DeployAllEntry): boolean =>
     DeployAllEntries.isRefused(entry) && !entry.toCorrect.includes(entry.packageId),

@@ -1,3 +1,4 @@
+import { isSimpleModeRoute } from '#core/contract/simple-routes.ts'
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import { templateRevision } from '#core/editing/simple-mode/simple-game.ts'
 import { showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
@@ -66,15 +67,18 @@ export const WINDOW_SERVICES: DeployFlowServices = {
 
 const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabState(tabId)?.projectPath
 
+/** Selects the words for people who know features, and no packages. */
+const modeOfPage = () => (isSimpleModeRoute(globalThis.location.pathname) ? { context: 'simple' } : {})
+
 /** Somebody who only wanted to look would wonder about a save. */
 const showSaved = (saved: LateText): void =>
-  showSuccess((t, words) => t('pages:deploy.savedFirst', { saved: saved(t, words) }))
+  showSuccess((t, words) => t('pages:deploy.savedFirst', { saved: saved(t, words), ...modeOfPage() }))
 
 /** The notice that names the file stays until it is mended, so that a second attempt would seem to do nothing. */
 function tellUnread({ folder: { failedRead } }: TabSnapshot): void {
   if (failedRead === null) return
   const { file } = failedRead
-  showWarning((t) => t('pages:deploy.unread', { file }), { id: 'deploy-unread' })
+  showWarning((t) => t('pages:deploy.unread', { file, ...modeOfPage() }), { id: 'deploy-unread' })
 }
 
 /**
@@ -100,6 +104,6 @@ export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): 
     const { _project: project, folder } = tab
     if (!TabSnapshot.needsSave(tab)) return { project, gaps: projectGapsOf(folder.loadProblems) }
   }
-  showWarning((t) => t('pages:deploy.stillEdited'))
+  showWarning((t) => t('pages:deploy.stillEdited', modeOfPage()))
   return undefined
 }
