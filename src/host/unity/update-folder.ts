@@ -7,11 +7,11 @@ import type {
   RemovedScriptReferences,
   UnityRefusal,
 } from '#core/contract/unity-channels.ts'
-import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
+import { futureRealPath } from '#host/files/inside-packages.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
 import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
@@ -45,7 +45,7 @@ export type UpdateConsequences = {
  * locked: what has changed there meanwhile is looked at again.
  */
 export async function updateGeneratedFolder(update: FolderUpdate): Promise<GeneratedFilesReply> {
-  const folder = canonicalPathOf(update.folder)
+  const folder = await futureRealPath(update.folder)
   const misplaced = await misplacedFolder(folder)
   if (misplaced) return { kind: 'refused', refusal: misplaced }
   const { questions } = update
@@ -87,8 +87,9 @@ async function updateLocked(
   isAgreed: (plan: GeneratedFilesPlan) => boolean,
 ): Promise<Step> {
   assertCurrent?.()
-  if (statusOf(folder)?.isFile()) {
-    return { kind: 'refused', refusal: { kind: 'filesInTheWay', folder: dirname(folder), files: [folder] } }
+  const file = fileInPlaceOf(folder)
+  if (file !== undefined) {
+    return { kind: 'refused', refusal: { kind: 'filesInTheWay', folder: dirname(file), files: [file] } }
   }
   try {
     mkdirSync(folder, { recursive: true })
@@ -128,6 +129,13 @@ async function updateLocked(
     }
   })
   return value
+}
+
+/** The folder may have to be made, and the one in which it lies. */
+function fileInPlaceOf(folder: string): string | undefined {
+  let path = folder
+  while (!existsSync(path) && dirname(path) !== path) path = dirname(path)
+  return statusOf(path)?.isFile() ? path : undefined
 }
 
 /** Git passes over the folder in which Unity keeps what it can make again. */
