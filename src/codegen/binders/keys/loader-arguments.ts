@@ -168,6 +168,7 @@ function keysOf(
   { records, master }: KeyedRecords,
 ): (name: KvxActionParameterName) => KeyOfLoader | undefined {
   const parentKey = master && parentKeysOf(type, master)
+  const { unused } = constructorLiterals(type, records)
   const bindingOf = ({ bound }: FedMaster | FedUserData, { fieldName }: ModelKey) =>
     bound.resource.declaredBindings.getPreferredByParameterName(fieldName)
   return (name) => {
@@ -175,7 +176,7 @@ function keysOf(
     if (key === undefined) return undefined
     // A key of a record above can be called like a field of the record itself.
     const isItsOwn = !records.model.keys.some((one) => one !== key && one.fieldName === key.fieldName)
-    const binding = records !== master && isItsOwn ? bindingOf(records, key) : undefined
+    const binding = records !== master && isItsOwn && !unused.has(key.fieldName) ? bindingOf(records, key) : undefined
     if (binding !== undefined && binding.kind !== 'skip') return { answer: ownKeyAnswer(type, records, key, binding) }
     const ownKey = master && keyNamed(master.model.keys, name)
     if (ownKey) {

@@ -58,7 +58,7 @@ test.each<[string, Case, unknown]>([
       kind: 'ok',
       data: {
         listAxes: [{ side: 'master' }],
-        warnings: [{ kind: 'listAxisOmitted', side: 'user', qualifier: 'LettersMessage', issue: 'identityMissing' }],
+        warnings: [{ kind: 'listAxisOmitted', side: 'user', qualifier: 'LettersMessage' }],
       },
     },
   ],

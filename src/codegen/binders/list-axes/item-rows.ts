@@ -57,7 +57,7 @@ export function itemRowsOf(
   // Who has but one row needs no list of it.
   if (identity.singleEntryId === undefined) {
     const resource = records.bound.externalRef
-    type.warn({ kind: 'listAxisOmitted', resource, side, qualifier, issue: 'identityMissing' })
+    type.warn({ kind: 'listAxisOmitted', resource, side, qualifier })
   }
   return Result.success(undefined)
 }

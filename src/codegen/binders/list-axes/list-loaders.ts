@@ -91,7 +91,7 @@ function buildAxis(
     return key && memberPathOf(type, model, key)
   }
   const onUnreadable = (rejected: string) =>
-    type.warn({ kind: 'listFactoryIdentityRejected', side, identity: rejected, issue: 'typeMismatch' })
+    type.warn({ kind: 'listFactoryIdentityRejected', side, identity: rejected })
   const items = { asked, own, keyPathOf, onUnreadable }
   const deployed = embeddedElement
     ? undefined

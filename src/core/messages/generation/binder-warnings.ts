@@ -40,8 +40,6 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
       }),
     userLoaderEmpty: ({ resource }, word, names) =>
       word('nothingFilled', 'chooseTarget', { resource: resourceName(resource, names) }),
-    catalogModelMissing: ({ modelResource }, word, names) =>
-      word('notLoaded', 'chooseOtherResource', { resource: resourceName(modelResource, names) }),
 
     // Values of loaded records
     unwrittenAssignment({ modelProperty, kvxProperty, cause, resources: [resource] }, word, names) {
@@ -68,8 +66,6 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
         resources: resources.map((name, index) => (isOneResource ? `${name} › ${fields[index]}` : name)),
       })
     },
-    assignmentSourceUnresolved: (warning, word, names) =>
-      word('fieldNotRead', 'chooseOtherProperty', fieldOf(warning, names)),
     assignmentTargetMissing: (warning, word, names) =>
       word('fieldNotRead', 'chooseOtherProperty', fieldOf(warning, names)),
     requiredPropertyNotInEzModel: ({ propertyName, ...warning }, word, names) =>
@@ -90,6 +86,7 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
     // Values from actions
     propertyNotRestorable: ({ resource, propertyName }, word, names) =>
       word('notRestored', 'bindToOther', { resource: resourceName(resource, names), property: propertyName }),
+    actionValueLost: ({ propertyName: property }, word) => word('actionValueLost', 'bindToOther', { property }),
     restorabilityAnalysisFailed: ({ resource }, word, names) =>
       word('nothingRestored', 'correctOthers', { resource: resourceName(resource, names) }),
     childNotRestorable: ({ resource, childTypeName }, word, names) =>
@@ -109,17 +106,11 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
     listAxisOmitted: ({ resource }, word, names) =>
       word('noList', 'bindKeyToId', { resource: resourceName(resource, names) }),
     listFactoryIdentityRejected: ({ identity }, word) =>
-      word('listNeedsParameter', 'correctKey', { parameter: identity }),
-    listFactoryParameterConflict: ({ parameterName }, word) =>
-      word('listNeedsParameter', 'renameOne', { parameter: parameterName }),
+      word('lateInList', 'chooseOtherField', { property: lowerFirst(identity) }),
     listAccessorAmbiguous: ({ resource }, word, names) =>
       word('noList', 'chooseOtherResource', { resource: resourceName(resource, names) }),
     embeddedElementListSkipped: ({ resource }, word, names) =>
       word('noList', 'referToOneParent', { resource: resourceName(resource, names) }),
-    noDefaultMasterListAxis: ({ candidates }, word, names) =>
-      word('severalLists', 'keepOne', { resources: candidates.map((resource) => resourceName(resource, names)) }),
-    singleFetchSdkKeyUnsupported: ({ externalName }, word) =>
-      word('listNeedsParameter', 'chooseOtherProperty', { parameter: externalName }),
   }
 
 type MissingKeys = Extract<BinderWarning, { readonly kind: 'masterLoaderKeysMissing' | 'userLoaderKeysMissing' }>

@@ -6,10 +6,9 @@ import { type FindingText, textLine } from '#core/messages/findings/wording-tabl
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { lowerFirst } from '#core/values/names/letter-case.ts'
 import { wordAssetWarning } from './asset-warnings.ts'
 import { wordBinderWarning, wordLeftOutBinder } from './binder-warnings.ts'
-import { resourceName, warningWords } from './warning-words.ts'
+import { fieldName, resourceName, warningWords } from './warning-words.ts'
 
 /** What the game gets otherwise than its team may expect, in one package. */
 export type WarningGroup = {
@@ -45,14 +44,13 @@ function warningLine(packageId: PackageId, warning: PackageWarning, names: Findi
       return { text: `${warning.owner.typeName}: ${text}`, subject: subjectOfType(packageId, warning.owner) }
     case 'asset':
       return { text: `${warning.warning.typeName}: ${text}` }
-    case 'actionValueLost':
-      return { text: `${warning.typeName}: ${text}` }
     case 'uiComponent':
       return { text, subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId } }
     case 'userDataMountedOnDependencyType':
     case 'userDataInheritedMasterUnread':
     case 'crossMountNoMaster':
     case 'loaderCtorLiteralIgnored':
+    case 'membershipTypeNotDeclared':
       return { text }
     default:
       return assertNever(warning)
@@ -77,8 +75,11 @@ function wordPackageWarning(packageId: PackageId, warning: PackageWarning, names
       return word('masterUnread', 'chooseOtherResource', { resource: resourceName(warning.resource, names) })
     case 'loaderCtorLiteralIgnored':
       return word('valueIgnored', 'removeValue', { resource: resourceName(warning.resource, names) })
-    case 'actionValueLost':
-      return word('actionValueLost', 'bindToOther', { property: lowerFirst(warning.modelProperty) })
+    case 'membershipTypeNotDeclared':
+      return word('rowsNotMarked', 'extendType', {
+        resource: resourceName(warning.resource, names),
+        fields: warning.parameterNames.map((name) => fieldName(warning.resource, name, names)),
+      })
     default:
       return assertNever(warning)
   }

@@ -28,7 +28,7 @@ type Samples = {
 
 /** One for each kind. */
 const BINDER_WARNINGS: Samples = {
-  compositeKeyUnusable: { issue: 'refNotMappable', propertyName: 'world' },
+  compositeKeyUnusable: { issue: 'refTargetUnknown', propertyName: 'world' },
   overlayAncestorChain: { declaration },
   propertyWithoutClass: { propertyId, propertyName: 'world', problem: 'typeUnfinished' },
   sortKeyFallback: { propertyId },
@@ -43,7 +43,6 @@ const BINDER_WARNINGS: Samples = {
   },
   loaderCtorLiteralInvalid: { resource, parameterNames: ['heroName'] },
   userLoaderEmpty: { resource },
-  catalogModelMissing: { resource, modelResource: resource },
   unwrittenAssignment: {
     modelProperty: 'Level',
     kvxProperty: 'mode',
@@ -65,7 +64,6 @@ const BINDER_WARNINGS: Samples = {
     assignedTogether: true,
     keptWhenLoaded: false,
   },
-  assignmentSourceUnresolved: { ...OF_FIELD, issue: { kind: 'parentMissing' } },
   assignmentTargetMissing: { ...OF_FIELD, propertyId },
   requiredPropertyNotInEzModel: {
     ...OF_FIELD,
@@ -78,19 +76,17 @@ const BINDER_WARNINGS: Samples = {
   keyProjectionCurrentUser: OF_FIELD,
   arrayMembershipUnwritten: { resource, parameterNames: ['heroNames'], issue: 'unadopted' },
   propertyNotRestorable: { resource, propertyName: 'level', reason: { kind: 'storedActionsFirst' } },
+  actionValueLost: { resource, propertyName: 'level' },
   restorabilityAnalysisFailed: { resource },
   childNotRestorable: { resource, childTypeName: 'Reward', refusal: 'noCompositeKey' },
   decodedElementPropertyUnwritten: { ...OF_FIELD, propertyName: 'level' },
   parentWritesSuppressed: { resource, reason: 'multipleParents' },
   masterListParentRowUnresolved: { ...OF_FIELD, issue: { kind: 'notRef' } },
   masterListParentRowUnrelated: { ...OF_FIELD, parentResource: resource },
-  listAxisOmitted: { resource, side: 'master', qualifier: 'Heroes', issue: 'identityMissing' },
-  listFactoryIdentityRejected: { side: 'master', identity: 'world', issue: 'typeMismatch' },
-  listFactoryParameterConflict: { parameterName: 'world', firstType: 'string', secondType: 'int' },
+  listAxisOmitted: { resource, side: 'master', qualifier: 'Heroes' },
+  listFactoryIdentityRejected: { side: 'master', identity: 'world' },
   listAccessorAmbiguous: { resource, candidates: ['Heroes', 'HeroList'] },
   embeddedElementListSkipped: { resource, issue: 'hostKeyNotRef' },
-  noDefaultMasterListAxis: { candidates: [resource, resource] },
-  singleFetchSdkKeyUnsupported: { childTypeName: 'Reward', externalName: 'heroName' },
 }
 
 const owner = {
@@ -122,7 +118,7 @@ const WARNINGS: readonly PackageWarning[] = [
   { kind: 'uiComponent', warning: { kind: 'definitionLeftOut', definitionId, failure: { kind: 'noItems' } } },
   { kind: 'userDataMountedOnDependencyType', resource },
   { kind: 'loaderCtorLiteralIgnored', resource },
-  { kind: 'actionValueLost', typeName: 'Hero', modelProperty: 'Level' },
+  { kind: 'membershipTypeNotDeclared', resource, parameterNames: ['names'] },
 ]
 
 test.each(['en', 'ja', 'ko'] as const)(
