@@ -34,8 +34,17 @@ export const missingTexts = ({ changed }: GeneratedFilesPlan, textOf: OfferedTex
   ),
 ]
 
-/** In the chosen folder; what a run that was ended has left there goes with the next one. */
 const STAGING_FOLDER = '.varn-writing'
+
+/**
+ * Where texts lie until all are there. Git passes over the folder "Library", which some teams keep on another disk: no
+ * rename leads from there to the project.
+ */
+function stagingFolderIn(root: string): string {
+  const library = join(root, 'Library')
+  const status = statusOf(library)
+  return join(status?.isDirectory() && status.dev === statusOf(root)?.dev ? library : root, STAGING_FOLDER)
+}
 
 /**
  * Carries a plan out. Begins with writing all texts beside the project, so that a full disk changes nothing; then they
@@ -47,8 +56,9 @@ export async function writeManagedFiles(
   textOf: OfferedTexts,
   assertCurrent: () => void = () => {},
 ): Promise<Result<readonly FailedFile[], UnityRefusal>> {
-  const staging = join(plan.root, STAGING_FOLDER)
-  rmSync(staging, { recursive: true, force: true })
+  const staging = stagingFolderIn(plan.root)
+  // Those of killed runs; Unity may have made its folder since.
+  for (const folder of [staging, join(plan.root, STAGING_FOLDER)]) rmSync(folder, { recursive: true, force: true })
   if (changesNothing(plan)) return Result.success([])
   let file = STAGING_FOLDER
   function* stageTexts(): Generator<undefined, void, void> {
