@@ -9,12 +9,8 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import {
-  DIALOG_BACKDROP_CLASSES,
-  DIALOG_BODY_CLASSES,
-  DIALOG_BOX_CLASSES,
-  DIALOG_FOOTER_CLASSES,
-} from './dialog-frame.ts'
+import { DialogBody } from './dialog-body.tsx'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES, DIALOG_FOOTER_CLASSES } from './dialog-frame.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
 /** What is known of the consequences of the confirmed action. */
@@ -110,12 +106,12 @@ function ConfirmationContent({
         <Primitive.Description className="break-words">{description}</Primitive.Description>
       </div>
       {hasBody && (
-        <div className={DIALOG_BODY_CLASSES}>
+        <DialogBody>
           {checking && <LoadingSpinner variant="inline" label={impact?.loadingMessage} />}
           {impact?.check.kind === 'failed' && <ImpactFailure title={impact.failedTitle} error={impact.check.error} />}
           {children}
           {refusal !== null && <DiagnosticText severity="error">{refusal}</DiagnosticText>}
-        </div>
+        </DialogBody>
       )}
       <div className={DIALOG_FOOTER_CLASSES}>
         <Primitive.Cancel asChild>

@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from './dialog-frame.ts'
+import { DialogBody } from './dialog-body.tsx'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from './dialog-frame.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
 type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void; children: ReactNode }
@@ -43,7 +44,7 @@ export function DialogContent({ title, description, children, isWide = false, te
         {...(description === undefined ? { 'aria-describedby': undefined } : {})}
       >
         <DialogHeader title={title} description={description} />
-        <div className={DIALOG_BODY_CLASSES}>{children}</div>
+        <DialogBody>{children}</DialogBody>
         <Primitive.Close asChild>
           <Button variant="quiet" size="icon" aria-label={t('common:button.close')} className="absolute top-3 right-3">
             <X aria-hidden="true" />

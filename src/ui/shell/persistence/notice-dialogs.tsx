@@ -6,7 +6,8 @@ import type { Project } from '#core/model/project/project.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DecisionFooter } from '#ui/kit/dialogs/decision-footer.tsx'
 import { Dialog } from '#ui/kit/dialogs/dialog.tsx'
-import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { DialogBody } from '#ui/kit/dialogs/dialog-body.tsx'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DiagnosticsDetailContent } from '#ui/shell/frame/diagnostics-detail-content.tsx'
@@ -159,13 +160,13 @@ function VersionChoice({ tabId, title, keepOwn, isBeforeSave = false, diskVersio
           aria-describedby={undefined}
         >
           <Primitive.Title className="break-words px-5 pt-4 pb-3 font-semibold text-lg">{title}</Primitive.Title>
-          <div className={DIALOG_BODY_CLASSES}>
+          <DialogBody>
             {children}
             <ul className="flex list-disc flex-col gap-1 pl-5 text-muted">
               <li>{t(isBeforeSave ? 'common:diskChanges.keepOwnSaves' : 'common:diskChanges.keepOwnEffect')}</li>
               <li>{diskVersion.effect}</li>
             </ul>
-          </div>
+          </DialogBody>
           <DecisionFooter
             drop={
               <Button
