@@ -42,7 +42,7 @@ export function listedRecordsOf(type: TypeToPlan, keyed: KeyedRecords): ListedRe
       const { surface, keyProvider, accessor, elementKey } = root
       return {
         surface,
-        keyed: keyProvider === master ? keyed : { records: keyProvider, master: keyProvider },
+        keyed: keyProvider === master ? keyed : { records: keyProvider, master: keyProvider, inside: master },
         ...(accessor ? { accessor: toPascalCase(accessor) } : {}),
         ...(elementKey ? { elementKey } : {}),
       }

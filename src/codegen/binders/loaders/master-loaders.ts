@@ -24,13 +24,19 @@ export function buildMasterLoaders(type: TypeToPlan): readonly BinderLoader[] {
   return read.flatMap(({ master, assignments, place }) => {
     if (place?.kind === 'element') {
       const { holder, surface, elementKeys } = place
-      return buildLoader(type, master, surface, { records: holder, master: holder, elementKeys }, assignments)
+      return buildLoader(
+        type,
+        master,
+        surface,
+        { records: holder, master: holder, inside: master, elementKeys },
+        assignments,
+      )
     }
     if (place?.kind === 'inside') {
       const { holder, path } = place
       if (holders.has(holder.bound)) return []
       // The record around it belongs to other rows, or to none.
-      const keyed = { records: holder, master: holder }
+      const keyed = { records: holder, master: holder, inside: master }
       return buildLoader(type, master, loaderOf(type, holder), keyed, readInside(assignments, path))
     }
     const inside = read.flatMap((one) =>
