@@ -11,7 +11,7 @@ export function reconcileMethods(written: WrittenSection, isFiltered: boolean): 
   const { id: Id } = modelSurfaceNames(binder.typeName)
   const { collection: C } = binderSurfaceNames(binder.typeName)
   const isSameRow = (row: string) =>
-    `EqualityComparer<${Id}>.Default.Equals(${row}.Id, id)${each(section.authoredSources, ({ modelProperty, itemExpression }) => ` && object.Equals(${row}.${modelProperty}, ${itemExpression})`)}`
+    `EqualityComparer<${Id}>.Default.Equals(${row}.Id, id)${each(section.authoredSources, ({ modelProperty, itemExpression }) => ` && $"{${row}.${modelProperty}}" == $"{${itemExpression}}"`)}`
   return `        private async Task ${names.reconcile}(IList<${itemType}> items, bool attachChildSubscribe, CancellationToken cancellationToken, long updateVersion)
         {
 ${scopeChecks(written, 12)}            if (!IsCurrentAxisUpdate(${axisKey}, updateVersion)) return;
