@@ -97,7 +97,7 @@ function changed(bound: ProjectPackage, typeId: DomainTypeId) {
   const change = { resource, mountPath: MountPath.local(typeId), bound }
   const followed = followMount(change)
   const analysis = analyzeMasterDataResourceCandidate({ pkg, project: present, catalog, resource: followed })
-  const strays = masterDataResourceBindingProblems(analysis).flatMap(({ source }) => {
+  const strays = masterDataResourceBindingProblems(analysis).flatMap((source) => {
     const issue = source.kind === 'bindingWarning' ? source.issue : undefined
     const isStray = issue?.kind === 'sourceStateWarning' && issue.code === 'bindingSourceUnresolvable'
     return isStray ? [issue.parameterName] : []

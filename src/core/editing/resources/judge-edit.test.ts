@@ -239,7 +239,7 @@ test('what is refused stands among the findings of the edited resource', () => {
     fc.property(faultyItem, faultyItem, (before, after) => {
       if (reasonsOf(before, after) === 'admitted') return
       const analysis = analyzeMasterDataResourceCandidate({ ...scope, resource: itemOf(after) })
-      const kinds = masterDataResourceBindingProblems(analysis).map(({ source }) => source.kind)
+      const kinds = masterDataResourceBindingProblems(analysis).map(({ kind }) => kind)
       expect(kinds.includes('bindingError') || kinds.includes('resourceStructure')).toBe(true)
     }),
   )

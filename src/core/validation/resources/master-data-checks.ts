@@ -64,7 +64,7 @@ function faultsOf(
   const told = new Set(
     bindingMounts.flatMap(({ directSources }) => Array.from(directSources.values(), ({ sourceKey }) => sourceKey)),
   )
-  const ofAnalysis = masterDataResourceBindingProblems(analysis).map(({ source }) => source)
+  const ofAnalysis = masterDataResourceBindingProblems(analysis)
   const sources: readonly (MasterDataProblemSource | undefined)[] = [
     mount,
     ...bindingMounts.map(({ directSources: _, ...fault }) => fault),

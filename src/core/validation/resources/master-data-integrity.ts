@@ -298,7 +298,7 @@ function unsentFieldProblems(
   if (reports.length === 0) return []
   const fields = new Set(reports.map(fieldOf))
   const analysis = packageMasterDataAnalysis(built).analyses.get(id)
-  const told = (analysis === undefined ? [] : masterDataResourceBindingProblems(analysis)).flatMap(({ source }) =>
+  const told = (analysis === undefined ? [] : masterDataResourceBindingProblems(analysis)).flatMap((source) =>
     source.kind === 'bindingWarning' && isMissingField(source.issue) && fields.delete(source.issue.parameterName)
       ? [source]
       : [],

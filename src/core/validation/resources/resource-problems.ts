@@ -30,23 +30,16 @@ export type MasterDataProblemSource =
   | ResourceMountOccurrence
   | DeployProblem
 
-/** `Consequence` is what the problem does to generated code and to a deployment; nothing as long as nobody asks. */
-export type MasterDataProblem<Consequence = never> = {
-  readonly source: MasterDataProblemSource
-  readonly consequences: readonly Consequence[]
-}
-
 /** What the analysis of a resource found, be it stored or a draft. */
-export function masterDataResourceBindingProblems(analysis: ResourceAnalysis): readonly MasterDataProblem[] {
+export function masterDataResourceBindingProblems(analysis: ResourceAnalysis): readonly MasterDataProblemSource[] {
   const { unplaced, programSites } = masterDataResourceBindingPhases(analysis)
   const { structural, core, modelTypes, document, programTypes, expressions, references = [] } = unplaced
   const phases = [core, modelTypes, document, programTypes, expressions]
   const errors = [...phases.flatMap((phase) => phase.errors), ...references]
-  const sources: readonly MasterDataProblemSource[] = [
+  return [
     ...errors.map((issue) => ({ kind: 'bindingError' as const, issue })),
     ...phases.flatMap(({ warnings }) => warnings.map((issue) => ({ kind: 'bindingWarning' as const, issue }))),
     ...structural,
     ...programSites,
   ]
-  return sources.map((source) => ({ source, consequences: [] }))
 }
