@@ -1,4 +1,4 @@
-/** What planners leave out, and what they tell authors, of the projects that use most. `node left-out.ts` prints it. */
+/** Which binders are left out, and what planners tell authors, of the projects that use most. `node left-out.ts` prints it. */
 
 import { largeProject } from '#fixtures/large-project.ts'
 import { PLAYER_DATA } from '#fixtures/player-data-project.ts'
@@ -11,7 +11,7 @@ const PROJECTS = {
 }
 for (const [title, project] of Object.entries(PROJECTS)) {
   const { leftOut, entries } = projectFiles(project)
-  console.log(`${title}: ${entries.length} binders, ${leftOut.size} things left out`)
+  console.log(`${title}: ${entries.length} binders, ${leftOut.size} left out`)
   const warnings = entries.flatMap(({ data }) =>
     data.warnings.map((warning) => `${data.typeName}: ${JSON.stringify(warning)}`),
   )

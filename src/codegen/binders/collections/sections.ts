@@ -161,25 +161,13 @@ export const givenValues = (binder: BinderEntry, { parentSdkKeyScopes }: ListLoa
 })
 
 /** The keys by which the SDK finds the record of an item: children find their parent by them. */
-const sdkKeysOf = ({ source, rowKeyParts = [], listRootServiceName, listRootModelName }: ListLoader) =>
+const sdkKeysOf = ({ source, rowKeyParts = [] }: ListLoader) =>
   source.kind === 'user'
     ? []
-    : rowKeyParts.flatMap(({ externalName, ezPath, rawType }) =>
-        externalName === undefined
-          ? []
-          : [
-              {
-                providerKeyId: sdkProviderKeyId({
-                  provider: source.resource.externalRef,
-                  serviceName: listRootServiceName,
-                  modelName: listRootModelName,
-                  externalName,
-                  rawType,
-                }),
-                expression: `item.${ezPath}`,
-              },
-            ],
-      )
+    : rowKeyParts.map(({ externalName, ezPath, rawType }) => ({
+        providerKeyId: sdkProviderKeyId({ provider: source.resource.externalRef, externalName, rawType }),
+        expression: `item.${ezPath}`,
+      }))
 
 const passedKeysOf = ({ scopingParameters }: BinderLoader) =>
   scopingParameters.filter(({ origin, isElementIndex }) => origin !== 'scope' && !isElementIndex)

@@ -42,7 +42,7 @@ function readEachOf(type: TypeToPlan, owner: KeyOwner, sources: readonly Binding
   const answers = sources.map((source) => readOwnModel(type, owner, source, key))
   return (
     answers.find(({ kind }) => kind !== 'found') ??
-    answers.find((answer) => answer.kind === 'found' && answer.supply.kind === 'ownInstanceId') ??
+    answers.find((answer) => answer.kind === 'found' && answer.isOwnId) ??
     answers[0] ?? { kind: 'unbound' }
   )
 }
@@ -52,7 +52,7 @@ function withSuffix(answer: KeyAnswer, suffix: string): KeyAnswer {
   const { argument } = answer
   if (argument.kind !== 'propertyAccess' || argument.suffix !== undefined) return { kind: 'invalid' }
   const text = ` + ${serializeCSharpStringLiteral(suffix)}`
-  return { kind: 'found', argument: { ...argument, suffix: text }, supply: { kind: 'raw' } }
+  return { kind: 'found', argument: { ...argument, suffix: text } }
 }
 
 /** The key of the master that the resource refers to, where it is the same for each row. */

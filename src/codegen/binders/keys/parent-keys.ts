@@ -1,6 +1,6 @@
 /** Keys of the resources above a master. */
 import type { KeySourceProblem } from '#codegen/binders/context/binder-warnings.ts'
-import type { ParentSdkKeyScope, SdkProviderKey } from '#codegen/binders/context/loader-plans.ts'
+import type { SdkProviderKey } from '#codegen/binders/context/loader-plans.ts'
 import type { FedMaster, TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
 import type { ElementAncestor } from '#codegen/binders/identity/element-ancestors.ts'
 import { resolveListRootSpec } from '#codegen/binders/list-axes/list-root.ts'
@@ -73,20 +73,11 @@ export function keyOfRowAbove(
   // Only the parent row has the value, so that whoever opens the row must select it.
   const providerKey = providerKeyOf(type, { bound: owner, pkg }, key)
   if (providerKey === undefined || !isRowAbove(rowScope)) return { kind: 'problem', problem: unavailable }
-  const { rawType } = providerKey
-  const parentScope: Omit<ParentSdkKeyScope, 'constructorPosition'> = {
-    externalName: key.externalName,
-    ...(rawType ? { rawType } : {}),
-    source,
-    rowScope,
-    supply: 'parentScope',
-    providerKey,
-  }
+  const { externalName } = key
   return {
     kind: 'found',
-    argument: { kind: 'parentScopeKey', externalName: key.externalName },
-    supply: { kind: 'raw' },
-    parentScope,
+    argument: { kind: 'parentScopeKey', externalName },
+    parentScope: { externalName, rowScope, providerKey },
   }
 }
 
@@ -96,7 +87,6 @@ const readHost = ({ typeName }: ElementAncestor, { parsedType }: ModelKey): KeyA
     ? {
         kind: 'found',
         argument: { kind: 'propertyAccess', receiver: '_model', property: typeName, suffix: '.Value' },
-        supply: { kind: 'refInstanceId' },
       }
     : { kind: 'invalid' }
 
@@ -114,6 +104,5 @@ function providerKeyOf(
     (key) => key.externalName === externalName && keyScalarOf(key.parsedType) === rawType,
   )
   if (provider === undefined || own === undefined || rawType === undefined) return undefined
-  const { bound, model } = provider
-  return { provider: bound.externalRef, serviceName: model.serviceName, modelName: model.name, externalName, rawType }
+  return { provider: provider.bound.externalRef, externalName, rawType }
 }

@@ -63,13 +63,16 @@ export function itemRowsOf(
 }
 
 /** Nothing where the items cannot be told apart by what they hold. */
-function rowKeyPartsOf(type: TypeToPlan, { keyed, surface }: ListedRecords): readonly RowKeyPart[] | undefined {
+function rowKeyPartsOf(
+  type: TypeToPlan,
+  { keyed, surface }: ListedRecords,
+): readonly Required<RowKeyPart>[] | undefined {
   const { model } = keyed.records
   // A key that the list is asked for is the same in all of its items.
   const keys = model.keys.filter(
     ({ externalName }) => !surface.ctor.includes(KvxActionParameterName.fromKvxPropertyName(externalName)),
   )
-  const parts = keys.flatMap((key): RowKeyPart[] => {
+  const parts = keys.flatMap((key): Required<RowKeyPart>[] => {
     const ezPath = memberPathOf(type, model, key)
     const rawType = keyScalarOf(key.parsedType)
     return ezPath === undefined || rawType === undefined || rawType === 'bool'

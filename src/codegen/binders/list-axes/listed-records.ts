@@ -80,7 +80,7 @@ function fieldWithId(type: TypeToPlan, master: FedMaster): Field | undefined {
   for (const [fieldName, { parsedType }] of master.model.properties) {
     const binding = declaredBindings.getPreferredByParameterName(fieldName)
     const answer = ownKeyAnswer(type, master, { externalName: fieldName, fieldName, parsedType }, binding)
-    if (answer.kind === 'found' && answer.supply.kind === 'ownInstanceId') return { fieldName, parsedType }
+    if (answer.kind === 'found' && answer.isOwnId) return { fieldName, parsedType }
   }
   return undefined
 }

@@ -113,7 +113,7 @@ function placeIn(type: TypeToPlan, holder: FedMaster, steps: readonly Step[]): R
 function elementKeyAnswer(type: TypeToPlan, { element, position }: Step, { kind, name }: BindElementKey): KeyAnswer {
   if (kind === 'index') {
     if (typeof position !== 'number') return { kind: 'asked' }
-    return { kind: 'found', argument: { kind: 'intLiteral', value: position }, supply: { kind: 'fixed' } }
+    return { kind: 'found', argument: { kind: 'intLiteral', value: position } }
   }
   // The parameter is called after the model and its member.
   const fieldName = KvxPropertyName.trusted(toCamelCase(name.slice(element.model.name.length)))

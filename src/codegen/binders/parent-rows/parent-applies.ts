@@ -50,8 +50,6 @@ export function checkedParentScopes(
   { parentSdkKeyScopes }: BinderLoader,
   applies: readonly ParentApplyRecord[],
 ): readonly ParentScopeRecord[] {
-  const read = parentSdkKeyScopes
-    .filter(({ supply }) => supply === 'parentScope')
-    .map(({ rowScope }) => scopeOf(binder, rowScope))
+  const read = parentSdkKeyScopes.map(({ rowScope }) => scopeOf(binder, rowScope))
   return [...new Set(read)].filter((scope) => !applies.some((apply) => apply.scope === scope))
 }

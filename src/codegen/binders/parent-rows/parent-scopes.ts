@@ -77,7 +77,7 @@ export const isRowAbove = ({ kind }: ParentRowScopePlan): boolean => kind !== 's
 
 /** Of rows that have a key of the loader. */
 export const keyScopesOf = ({ parentSdkKeyScopes }: BinderLoader): readonly ParentRowScopePlan[] =>
-  parentSdkKeyScopes.filter(({ supply }) => supply === 'parentScope').map(({ rowScope }) => rowScope)
+  parentSdkKeyScopes.map(({ rowScope }) => rowScope)
 
 /** Of rows into which the loader writes. */
 export const writtenScopesOf = ({ assignments }: BinderLoader): readonly ParentRowScopePlan[] =>
