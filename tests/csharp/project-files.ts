@@ -88,3 +88,8 @@ const leftOutOf = ({ draftsByPackage, unavailableScopes }: SettledBinders): Read
     ),
     ...Array.from(unavailableScopes, ([key, { kind }]) => `${key}: ${kind}`),
   ])
+
+const gameFileOf = ({ fileName, ...task }: ModelTask | HandlerTask): GameFile => ({
+  ...task,
+  name: fileName.replace(/\.cs$/, ''),
+})

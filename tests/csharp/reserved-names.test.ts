@@ -102,3 +102,13 @@ test('parameters named after properties are told from the locals beside them', (
   )
   expect([...new Set(found)]).toEqual([])
 })
+
+test('keys that authors type into a component are told from its own fields', () => {
+  const found = namesFrom(['handler', 'listHandler', 'listByRefHandler']).flatMap(({ names, words }) =>
+    [...names.members]
+      .filter((name) => /^_[a-z]/.test(name))
+      .map((name) => name.slice(1))
+      .filter((name) => !reservedLocalNames.has(name) && !isMadeOf(name, words)),
+  )
+  expect([...new Set(found)]).toEqual([])
+})

@@ -27,7 +27,6 @@ const handler: HandlerRecord = {
   identityFields: [{ name: 'number', type: 'int' }],
   namespaceFields: ['world'],
   sdkKeyInputs: [],
-  unsupportedSdkKeys: [],
   parentScopes: [],
 }
 

@@ -99,7 +99,7 @@ test('types that need the same class are refused where they are declared; copies
   const files =
     copied.kind === 'success' ? copied.artifacts.packages.map((one) => [one.packageId, one.files.length]) : []
   expect(files).toEqual([
-    ['copy', 4],
+    ['copy', 7],
     ['game', 0],
   ])
 })
