@@ -100,7 +100,6 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
 
   test('a package uses another one of its project, and what would break is named before it stops', async ({
     openProject,
-    expect,
   }) => {
     const { page } = await openProject()
     await page.getByTestId('package-goods').click()
@@ -125,8 +124,14 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
     await page.getByTestId('delete-dependency-confirm').click()
     await page.getByTestId('dependency-roles').waitFor({ state: 'detached' })
     await page.locator('[data-testid=add-dependency]:focus').waitFor()
-    await page.getByTestId('package-issues').getByText(/uses things of/).waitFor()
-    await page.getByTestId('package-issues').getByText(/which is extended here/).waitFor()
+    await page
+      .getByTestId('package-issues')
+      .getByText(/uses things of/)
+      .waitFor()
+    await page
+      .getByTestId('package-issues')
+      .getByText(/which is extended here/)
+      .waitFor()
   })
 
   test('a type is deleted on its own page, which names before what loses it, each with the way there', async ({
