@@ -16,7 +16,7 @@ export const createAsyncParameters = (binder: BinderEntry): readonly CreateParam
 ]
 
 /** Keys that nothing in the project binds, each once: loaders can share them. */
-export function passedKeysOf({ loaders }: BinderData): readonly LoaderScopingParameter[] {
+export function passedKeysOf({ loaders }: Pick<BinderData, 'loaders'>): readonly LoaderScopingParameter[] {
   const keys = loaders.flatMap(({ scopingParameters }) => scopingParameters).filter(({ origin }) => origin !== 'scope')
   return [...new Map(keys.map((one) => [one.parameterName, one])).values()]
 }

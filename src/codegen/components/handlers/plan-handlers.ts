@@ -43,12 +43,19 @@ const listByRefHandlers = (
   data.refNavFilters.flatMap((filter): HandlerTask[] => {
     const parent = filter.target && entriesByTarget.get(binderTargetKey(filter.target))
     if (parent === undefined) return []
+    const asked = data.identity.parameters.find(({ modelPropertyName }) => modelPropertyName === filter.modelProperty)
+    const isAsked = list.fields.some(({ name }) => name === asked?.parameterName)
     return [
       {
         template: 'listByRefHandler',
         fileName: `${listByRefHandlerName(data.typeName, filter.modelProperty)}.cs`,
         owner: { kind: 'type', type: type.owner, role: 'listByRefHandler', propertyId: filter.propertyId },
-        record: { list, filter, parent: handlerFamilyOf(parent) },
+        record: {
+          list,
+          filter,
+          parent: handlerFamilyOf(parent),
+          ...(isAsked && asked ? { parentParameter: asked.parameterName } : {}),
+        },
       },
     ]
   })
