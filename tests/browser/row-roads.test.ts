@@ -74,32 +74,6 @@ describe.skipIf(!canOpenPages())('whole roads through the rows', { concurrent: t
     expect(filesIn(folder)).toEqual(before)
   })
 
-  test('a table with titles is pasted, gets another row at its end, and leads to what sends it', async ({
-    openTable,
-    expect,
-  }) => {
-    const project = { game: { types: { Item: ITEM } } }
-    const { page } = await openTable('game', 'Item', project)
-    await copyText(page, 'Price\tId\tName\n100\tsword\tSword\n20\tpotion\tPotion')
-    await page.getByTestId('no-rows').click()
-    await press(page, 'Control+v')
-    await cell(page, 'sword').click()
-    await page.getByTestId('add-row').click()
-    await page.keyboard.type('gold')
-    await press(page, 'Tab')
-    await page.keyboard.type('Gold')
-    await press(page, 'Enter')
-    await expect.poll(() => tableOf(page)).toEqual(['sword Sword 100', 'potion Potion 20', 'gold Gold'])
-
-    await page.getByTestId('nav-deploy').click()
-    expect(await page.getByTestId('deploy-all').isDisabled()).toBe(true)
-    await page.getByTestId('add-resource').click()
-    await page.getByRole('dialog', { name: 'New resource' }).waitFor()
-    await press(page, 'Escape')
-    await page.getByRole('dialog').waitFor({ state: 'detached' })
-    await page.getByTestId('package-overview').waitFor()
-  })
-
   test('an undo leaves what a colleague has written meanwhile', async ({ openTable, expect }) => {
     const project: ShortProject = {
       game: { types: { Item: ITEM }, rows: { Item: { sword: { name: 'S', price: 1 } } } },
@@ -191,6 +165,32 @@ describe.skipIf(!canOpenPages())('whole roads through the rows', { concurrent: t
 
 /** One after the other, for there is one clipboard. */
 describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
+  test('a table with titles is pasted, gets another row at its end, and leads to what sends it', async ({
+    openTable,
+    expect,
+  }) => {
+    const project = { game: { types: { Item: ITEM } } }
+    const { page } = await openTable('game', 'Item', project)
+    await copyText(page, 'Price\tId\tName\n100\tsword\tSword\n20\tpotion\tPotion')
+    await page.getByTestId('no-rows').click()
+    await press(page, 'Control+v')
+    await cell(page, 'sword').click()
+    await page.getByTestId('add-row').click()
+    await page.keyboard.type('gold')
+    await press(page, 'Tab')
+    await page.keyboard.type('Gold')
+    await press(page, 'Enter')
+    await expect.poll(() => tableOf(page)).toEqual(['sword Sword 100', 'potion Potion 20', 'gold Gold'])
+
+    await page.getByTestId('nav-deploy').click()
+    expect(await page.getByTestId('deploy-all').isDisabled()).toBe(true)
+    await page.getByTestId('add-resource').click()
+    await page.getByRole('dialog', { name: 'New resource' }).waitFor()
+    await press(page, 'Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    await page.getByTestId('package-overview').waitFor()
+  })
+
   test('a table from a spreadsheet fills a new type, and one undo takes it back', async ({ openTable, expect }) => {
     const project: ShortProject = { game: { types: { Item: { properties: { name: 'string', note: 'string' } } } } }
     const { page } = await openTable('game', 'Item', project)

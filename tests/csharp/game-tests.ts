@@ -18,9 +18,10 @@ export async function testGames(games: Readonly<Record<string, () => Game | Prom
   const waiting = Object.entries(games).values()
   const playNext = async () => {
     for (const [title, makeGame] of waiting) {
-      const folder = mkdtempSync(join(tmpdir(), 'varn-game-'))
       try {
-        const played = await playGame(await makeGame(), folder)
+        const game = await makeGame()
+        const folder = mkdtempSync(join(tmpdir(), 'varn-game-'))
+        const played = await playGame(game, folder)
         describe(title, () => testPlayed(played, folder))
       } catch (error) {
         test(title, () => {
