@@ -33,6 +33,8 @@ export type SurfaceType = {
   readonly delegatedActions?: NamedMap<SurfaceDelegatedAction>
   readonly inlineSchemas?: NamedMap<SurfaceInlineSchema>
   readonly sort?: { readonly key: string | null; readonly direction: SortDirection }
+  /** Classes of the components that scenes can have for the rows. Absent while the type's package cannot be generated. */
+  readonly generatedHandlers?: readonly string[]
   readonly mountedBy: readonly string[]
   readonly uiComponents: SurfaceUiComponents
   readonly properties: NamedMap<string>

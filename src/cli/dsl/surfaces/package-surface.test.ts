@@ -55,6 +55,7 @@ test('a type is told with all that scripts can name in it', () => {
       },
     },
     sort: { key: null, direction: 'desc' },
+    generatedHandlers: ['EventQuestHandler'],
     mountedBy: ['mission/quests/MissionGroupModel'],
     uiComponents: {
       Number: { kind: 'label', name: 'number', packageId: 'base' },

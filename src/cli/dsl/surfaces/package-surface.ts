@@ -1,4 +1,5 @@
 import type { SurfaceDocument } from '#cli/dsl/references/surface-document.ts'
+import { handlerClassNames } from '#codegen/components/handlers/handler-class-names.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -15,7 +16,8 @@ export function surfacesOf(project: Project, catalog: Catalog): ReadonlyMap<Pack
   )
   const resourceNameOf: SurfacePackage['resourceNameOf'] = (packageId, resourceId) =>
     resourceNames.get(packageId)?.get(resourceId)
-  return new Map(packages.map((pkg) => [pkg.id, surfaceOf({ project, pkg, catalog, resourceNameOf })]))
+  const handlersOf = handlerClassNames(project, catalog)
+  return new Map(packages.map((pkg) => [pkg.id, surfaceOf({ project, pkg, catalog, resourceNameOf, handlersOf })]))
 }
 
 export function surfaceOf(surface: SurfacePackage): SurfaceDocument {

@@ -22,6 +22,7 @@ import {
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { componentsOfTarget, type PackageComponent } from '#core/model/project/target-components.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { UiButtonActionItem } from '#core/model/ui-components/component-item.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -36,11 +37,13 @@ export type SurfacePackage = NamingPackage & {
   readonly catalog: Catalog
   /** What surfaces call the resources of all packages, by package and id. */
   readonly resourceNameOf: (packageId: string, resourceId: string) => string | undefined
+  readonly handlersOf: (type: PackageTypeKey) => readonly string[] | undefined
 }
 
 export function typeSurfaceEntry(surface: SurfacePackage, resolution: TypeResolution): SurfaceType {
-  const { project, pkg, catalog } = surface
+  const { project, pkg, catalog, handlersOf } = surface
   const { declaration, resolved, canonicalType = declaration } = resolution
+  const generatedHandlers = handlersOf(declaration)
   const snapshot = requireCompiledSnapshot(projectSnapshotReaderFor(project, catalog), pkg, declaration.domainTypeId)
   const fixedId = resolved.fixedInstanceId()
   const properties = resolved.effectiveProperties.ordered.filter(({ id }) => id !== RESERVED_ID)
@@ -58,6 +61,7 @@ export function typeSurfaceEntry(surface: SurfacePackage, resolution: TypeResolu
     ...present('delegatedActions', delegatedActionsOf(snapshot)),
     ...present('inlineSchemas', inlineSchemasOf(surface, resolution, properties, [])),
     ...sortSurface(resolved),
+    ...(generatedHandlers && { generatedHandlers }),
     mountedBy: mountedBy(surface, resolution),
     uiComponents: uiComponentListing(
       componentsOfTarget(project, resolution, []),
