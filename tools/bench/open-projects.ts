@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { emptyUiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { Result } from '#core/values/result.ts'
 import { largeProject } from '#fixtures/large-project.ts'
 import { buildPackages } from '#fixtures/project-builder.ts'
@@ -38,6 +39,7 @@ async function openNewWindow(): Promise<OpenedWindow> {
       types: { ...BENCHED_TYPES, Held: { properties: HELD } },
       masterData: BENCHED_RESOURCES,
       userData: BENCHED_PLAYER_DATA,
+      components: BENCHED_COMPONENTS,
     },
   })
   const large = await savedProjectFolder(typed === undefined ? others : Result.unwrap(others.withAddedPackage(typed)))
@@ -72,6 +74,19 @@ const BENCHED_TYPES = Object.fromEntries(
         ]),
       ),
     },
+  ]),
+)
+
+/** Each property of two of these types has an item. */
+const BENCHED_COMPONENTS = Object.fromEntries(
+  Object.entries({ First: 10, Long: 100 }).map(([name, count]) => [
+    name,
+    Array.from({ length: count }, (_, index) => ({
+      ...emptyUiComponentItem('label'),
+      name: `property${index}`,
+      componentClassName: `Property${index}Text`,
+      source: { kind: 'property', propertyId: `prop_property${index}` },
+    })),
   ]),
 )
 

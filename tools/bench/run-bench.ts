@@ -4,6 +4,7 @@ import { binderPlans } from './binder-plans.ts'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { componentPage } from './component-page.ts'
 import { csharpReading } from './csharp-reading.ts'
 import { closeDeployWindow, deployPage } from './deploy-page.ts'
 import { deployPreparation } from './deploy-preparation.ts'
@@ -40,7 +41,16 @@ const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
   ...(canOpenWindows()
-    ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsScrolling, ...rowsPage]
+    ? [
+        windowStart,
+        ...bridgePieces,
+        ...openProjects,
+        ...typePage,
+        ...resourcePage,
+        componentPage,
+        ...rowsScrolling,
+        ...rowsPage,
+      ]
     : []),
   ...(canOpenWindows() ? [...deployPage, templateText, ...relationsPage, ...economyPage, findingsList] : []),
   ...(canOpenPages() ? grid : []),

@@ -51,7 +51,6 @@ const CLOSED: Opened = { cell: 'kind', itemId: undefined, button: null, isOpen: 
 /** What all rows share. It stays the same while items change, so that only changed rows are drawn. */
 type TableContext = {
   readonly t: Translate
-  readonly isEditable: boolean
   readonly editItem: (itemId: UiComponentItemId, change: (item: UiComponentItem) => UiComponentItem) => void
   readonly open: (opened: Opened) => void
   readonly toggle: (itemId: UiComponentItemId, isOpen: boolean) => void
@@ -70,11 +69,12 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
   const otherClasses = useContext(OtherClassesContext)
   const [openItems, setOpenItems] = useState<ReadonlySet<UiComponentItemId>>(new Set())
   const [opened, open] = useState(CLOSED)
+  /** Once somebody comes to the table, its texts are fields: these take much longer to draw. */
+  const [isTouched, setIsTouched] = useState(false)
   const table = useRef<HTMLTableElement>(null)
   const context = useMemo(
     (): TableContext => ({
       t,
-      isEditable,
       editItem,
       open,
       otherClasses,
@@ -86,8 +86,22 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
           return next
         }),
     }),
-    [t, isEditable, editItem, otherClasses],
+    [t, editItem, otherClasses],
   )
+  /** The item to be opened; none for the class, which stands in the line itself. */
+  const closed = useRef<UiComponentItemId>(undefined)
+  useHiddenFields(true, {
+    holds({ scope, path }) {
+      const item = Array.from(definition.items.keys()).find((itemId) => itemId === scope)
+      closed.current = path === UiSlot.className ? undefined : item
+      if (item === undefined) return false
+      return path === UiSlot.className ? !isTouched : !openItems.has(item)
+    },
+    open() {
+      setIsTouched(true)
+      if (closed.current) context.toggle(closed.current, true)
+    },
+  })
   const marks = useItemMarks(findings)
   const items = Array.from(definition.items.values())
   const classPrefix = reads && ownedModelNames(reads.owner.hostClassName, reads.owner.steps).modelName
@@ -118,6 +132,8 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
         <table
           ref={table}
           aria-label={t('pages:uiComponent.items')}
+          onPointerEnter={() => setIsTouched(true)}
+          onFocus={() => setIsTouched(true)}
           data-testid="item-table"
           // The arrows stand in the margin of the page.
           className="-ml-7 block"
@@ -145,6 +161,7 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
               classPrefix={classPrefix ?? ''}
               mark={marks.get(item.id)}
               isOpen={reads !== undefined && openItems.has(item.id)}
+              hasFields={isEditable && isTouched}
               openCell={opened.isOpen && opened.itemId === item.id ? opened.cell : undefined}
             />
           ))}
@@ -223,18 +240,15 @@ type ItemRowProps = {
   classPrefix: string
   mark: Mark | undefined
   isOpen: boolean
+  hasFields: boolean
   openCell: Opened['cell'] | undefined
 }
 
 const ItemRow = memo(function ItemRow(props: ItemRowProps) {
-  const { context, item, summary, mark, isOpen, openCell } = props
-  const { t, isEditable, open, toggle } = context
+  const { context, item, summary, classPrefix, mark, isOpen, hasFields, openCell } = props
+  const { t, open, toggle } = context
   const { id: itemId, kind } = item
   const name = item.name || t('pages:uiComponent.unnamed')
-  useHiddenFields(!isOpen, {
-    holds: ({ scope, path }) => scope === itemId && path !== UiSlot.className,
-    open: () => toggle(itemId, true),
-  })
   return (
     <tbody className="block">
       <tr
@@ -255,11 +269,11 @@ const ItemRow = memo(function ItemRow(props: ItemRowProps) {
           </Button>
         </td>
         <td className="flex min-w-0 items-center gap-1">
-          {isEditable ? <NameCell {...props} /> : <PlainText>{name}</PlainText>}
+          {hasFields ? <NameCell {...props} /> : <PlainText>{name}</PlainText>}
           {mark !== undefined && <DiagnosticBadge {...mark} testId="item-finding" />}
         </td>
         <td className="min-w-0">
-          {isEditable ? (
+          {hasFields ? (
             <QuietSelect
               label={t('pages:uiComponent.column.kind')}
               isOpen={openCell === 'kind'}
@@ -284,10 +298,19 @@ const ItemRow = memo(function ItemRow(props: ItemRowProps) {
           data-field={fieldKey({ scope: itemId, path: UiSlot.className })}
           className="min-w-0 @max-[672px]/page:order-1"
         >
-          <ClassCell {...props} />
+          <span className="flex min-w-0 items-center font-mono text-sm">
+            <span title={classPrefix} className="max-w-1/2 shrink-0 truncate pl-[9px] text-muted">
+              {classPrefix}
+            </span>
+            {hasFields ? (
+              <ClassField {...props} />
+            ) : (
+              <span className="truncate px-[3px]">{item.componentClassName}</span>
+            )}
+          </span>
         </td>
         <td className="opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100">
-          {isEditable && (
+          {hasFields && (
             <RowMenuButton
               menu={{
                 rowKey: itemId,
@@ -339,8 +362,8 @@ function NameCell({ context: { t, editItem }, item, mark }: ItemRowProps) {
 }
 
 /** The second half of the class name; the first one is that of what the component shows. */
-function ClassCell({ context, item, classPrefix, mark }: ItemRowProps) {
-  const { t, isEditable, editItem, otherClasses } = context
+function ClassField({ context, item, mark }: ItemRowProps) {
+  const { t, editItem, otherClasses } = context
   const { componentClassName: className } = item
   const { fieldProps } = useDraftField({
     value: className,
@@ -356,21 +379,12 @@ function ClassCell({ context, item, classPrefix, mark }: ItemRowProps) {
   })
   const isInvalid = mark !== undefined && className === ''
   return (
-    <span className="flex min-w-0 items-center font-mono text-sm">
-      <span title={classPrefix} className="max-w-1/2 shrink-0 truncate pl-2 text-muted">
-        {classPrefix}
-      </span>
-      {isEditable ? (
-        <QuietInput
-          {...fieldProps}
-          {...(isInvalid && { 'aria-invalid': true })}
-          aria-label={t('pages:uiComponent.column.className')}
-          className="px-0.5!"
-          testId="item-class"
-        />
-      ) : (
-        <span className="select-text truncate">{className}</span>
-      )}
-    </span>
+    <QuietInput
+      {...fieldProps}
+      {...(isInvalid && { 'aria-invalid': true })}
+      aria-label={t('pages:uiComponent.column.className')}
+      className="px-0.5!"
+      testId="item-class"
+    />
   )
 }
