@@ -13,6 +13,7 @@ import { guildsProject } from './projects/guilds.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
 import { rewardsProject } from './projects/rewards.ts'
+import { screensProject } from './projects/screens.ts'
 import { shelvesProject } from './projects/shelves.ts'
 import { storesProject } from './projects/stores.ts'
 import { worldsProject } from './projects/worlds.ts'
@@ -45,6 +46,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   shelves: () => ({ ...plannedGame(shelvesProject), program: 'planned/Shelves.cs' }),
   stores: () => ({ ...plannedGame(storesProject), program: 'planned/Stores.cs' }),
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
+  screens: () => ({ ...plannedGame(screensProject), program: 'planned/Screens.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),
   handlers: () => ({ files: handlers, program: 'Handlers.cs' }),
   parents: () => ({ files: parents, program: 'Parents.cs' }),

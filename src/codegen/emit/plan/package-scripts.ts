@@ -65,7 +65,6 @@ function planScripts(binders: SettledBinders, packageId: PackageId): PackagePlan
     models: models.value,
     binders: planned,
     handlers: planned.flatMap(({ entry }) => planHandlerDraft(binders, entry)),
-    components: { tasks: [], warnings: [], refusals: [] },
     overlayEntries: planned.flatMap(({ entry: binder }) => {
       const entry = prepareAssetEntry(binder)
       return entry === undefined ? [] : [{ owner: binder.type.owner, record: entry.record }]

@@ -1,6 +1,7 @@
 /** The files of a package. Rows enter here, in collections alone. */
 import { runtimeRows } from '#codegen/binders/collections/runtime-rows.ts'
 import { binderRenderTasks } from '#codegen/binders/plan/file-plans.ts'
+import type { UiComponentTask } from '#codegen/components/lowering/component-plans.ts'
 import type { GeneratedFile, TypeOwner } from '#codegen/csharp-text/generated-file.ts'
 import { composeLoaderNamespace, overlaySurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import type { PackageScripts, PlannedBinder } from '#codegen/emit/plan/package-plans.ts'
@@ -20,18 +21,24 @@ export class RenderedTexts {
 /** In the order of the types; each file gives a step. `project` has the rows. */
 export function* packageFiles(
   scripts: PackageScripts,
+  components: readonly UiComponentTask[],
   project: Project,
   texts: RenderedTexts,
 ): Generator<GeneratedFile, void, undefined> {
-  for (const task of tasksOf(scripts, project, texts)) yield cachedCompute(texts.files, task, renderFile)
+  for (const task of tasksOf(scripts, components, project, texts)) yield cachedCompute(texts.files, task, renderFile)
 }
 
-function tasksOf(scripts: PackageScripts, project: Project, texts: RenderedTexts): readonly TemplateRenderTask[] {
+function tasksOf(
+  scripts: PackageScripts,
+  components: readonly UiComponentTask[],
+  project: Project,
+  texts: RenderedTexts,
+): readonly TemplateRenderTask[] {
   const tasks = [
     ...scripts.models,
     ...scripts.binders.flatMap((binder) => binderTasks(binder, project, texts)),
     ...scripts.handlers,
-    ...scripts.components.tasks.map(({ task }) => task),
+    ...components.map(({ task }) => task),
     ...cachedCompute(assetClassesOf, scripts, assetClassTasks),
   ]
   // Those of one type stand together.

@@ -3,6 +3,7 @@ import { subjectOfType } from '#codegen/emit/plan/owner-subjects.ts'
 import type { PackageWarning, PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
+import { wordItemIssue } from '#core/messages/ui-components/item-words.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -45,7 +46,10 @@ function warningLine(packageId: PackageId, warning: PackageWarning, names: Findi
     case 'asset':
       return { text: `${warning.warning.typeName}: ${text}` }
     case 'uiComponent':
-      return { text, subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId } }
+      return {
+        text: [...(warning.warning.className ? [warning.warning.className] : []), text].join(': '),
+        subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId },
+      }
     case 'userDataMountedOnDependencyType':
     case 'userDataInheritedMasterUnread':
     case 'crossMountNoMaster':
@@ -85,9 +89,13 @@ function wordPackageWarning(packageId: PackageId, warning: PackageWarning, names
   }
 }
 
-function wordUiWarning(packageId: PackageId, warning: UiComponentWarning, names: FindingNames): FindingText {
-  const component = names.subject({ kind: 'uiComponent', packageId, definitionId: warning.definitionId })
-  return warningWords(names)(warning.kind === 'itemLeftOut' ? 'itemLeftOut' : 'componentLeftOut', 'correctComponent', {
-    component,
-  })
+function wordUiWarning(
+  packageId: PackageId,
+  { definitionId, className, issue }: UiComponentWarning,
+  names: FindingNames,
+): FindingText {
+  if (issue !== undefined) return wordItemIssue(issue, names)
+  const component = names.subject({ kind: 'uiComponent', packageId, definitionId })
+  const fact = className === undefined ? 'componentLeftOut' : 'itemLeftOut'
+  return warningWords(names)(fact, 'correctOthers', { component })
 }

@@ -115,7 +115,12 @@ const WARNINGS: readonly PackageWarning[] = [
   },
   { kind: 'asset', warning: { typeName: 'Hero', kind: 'sourceUnresolved', declaration } },
   { kind: 'asset', warning: { typeName: 'Hero', kind: 'elementEntriesSkipped', cause: 'notDeployed', rowIds: ['a'] } },
-  { kind: 'uiComponent', warning: { kind: 'definitionLeftOut', definitionId, failure: { kind: 'noItems' } } },
+  { kind: 'uiComponent', warning: { definitionId, isBroken: false } },
+  { kind: 'uiComponent', warning: { definitionId, className: 'HeroTitle', isBroken: false } },
+  {
+    kind: 'uiComponent',
+    warning: { definitionId, className: 'HeroIcon', issue: { kind: 'sourceUnfit', slot: 'source' }, isBroken: false },
+  },
   { kind: 'userDataMountedOnDependencyType', resource },
   { kind: 'loaderCtorLiteralIgnored', resource },
   { kind: 'membershipTypeNotDeclared', resource, parameterNames: ['names'] },

@@ -10,8 +10,12 @@ import { assertNever } from '#core/values/invariant.ts'
 type Words = readonly [fact: TextBelow<'findings:uiComponent'>, remedy: Remedy, params?: FactParams]
 
 /** What is wrong with a component, or why one of its items is left out. */
-export function wordComponent(fault: UiComponentFault, names: FindingNames): FindingText {
-  const [fact, remedy, params = {}] = fault.kind === 'target' ? TARGETS[fault.failure] : wordsOf(fault.issue)
+export const wordComponent = (fault: UiComponentFault, names: FindingNames): FindingText =>
+  fault.kind === 'target' ? worded(TARGETS[fault.failure], names) : wordItemIssue(fault.issue, names)
+
+export const wordItemIssue = (issue: UiItemIssue, names: FindingNames): FindingText => worded(wordsOf(issue), names)
+
+function worded([fact, remedy, params = {}]: Words, names: FindingNames): FindingText {
   const shown = shownParams(params, names)
   return {
     fact: names.t(`findings:uiComponent.${fact}`, shown),

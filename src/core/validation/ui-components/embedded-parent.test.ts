@@ -7,6 +7,8 @@ import { resolveRowElementTarget } from './embedded-parent.ts'
 
 const clanRef = { type: 'ref Clan', bindingHint: 'assetDelivery', requirement: { kind: 'always' } }
 
+const ROLES = { model: 'guild/RoleModel', parent: 'Clans', mount: 'Role' }
+
 /** Roles are elements of the list in the record of their clan. */
 const game = (
   properties: NonNullable<ShortPackage['types']>[string]['properties'],
@@ -16,7 +18,7 @@ const game = (
   masterData: {
     Guilds: { model: 'guild/Namespace' },
     Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan' },
-    Roles: { model: 'guild/RoleModel', parent: 'Clans', mount: 'Role' },
+    Roles: ROLES,
     ...masterData,
   },
 })
@@ -26,6 +28,11 @@ test.each<[string, ShortPackage, object]>([
     'a reference to the row above',
     game({ clan: clanRef }),
     { kind: 'ok', displayName: 'Clan', parentRefId: 'prop_clan', coordinate: { type: { domainTypeId: 'dt_Clan' } } },
+  ],
+  [
+    'records that name their rows',
+    game({ clan: clanRef }, { Roles: { ...ROLES, bindings: { name: 'Role.id' } } }),
+    { kind: 'unsupported' },
   ],
   ['none', game({}), { issue: { kind: 'parentRefCount', count: 0, hostTypeName: 'Clan' } }],
   ['two', game({ clan: clanRef, former: clanRef }), { issue: { kind: 'parentRefCount', count: 2 } }],

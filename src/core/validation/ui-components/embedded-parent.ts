@@ -10,7 +10,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import type { EmbeddedElementIssue } from './embedded-parent-issue.ts'
 
@@ -45,6 +45,8 @@ export type EmbeddedElementParent = {
   /** The one reference of an element to it. */
   readonly parentRef: DomainTypeProperty
   readonly list: EmbeddedList
+  /** Of the elements. */
+  readonly resource: BoundMasterDataResource
 }
 
 type Placement = {
@@ -74,7 +76,7 @@ export function resolveEmbeddedElementParent(
   const [parentRef] = refs
   return hostType === undefined || parentRef === undefined || refs.length > 1
     ? Result.failure({ kind: 'parentRefCount', count: refs.length, hostTypeName: resolved.name })
-    : Result.success({ host: host.value, hostType, parentRef, list: placement.list })
+    : Result.success({ host: host.value, hostType, parentRef, list: placement.list, resource: placement.resource })
 }
 
 /** Resources of the type's own package and of all on whose declarations it builds. */
@@ -157,6 +159,12 @@ export type RowElementTarget =
   /** The issue is absent where the game does not tell the rows at which position they stand. */
   | { readonly kind: 'unsupported'; readonly issue?: EmbeddedElementIssue }
 
+/** The game finds the rows of such records by their ids, and asks for no position. */
+const namesItsRows = ({ resource: { declaredBindings } }: BoundMasterDataResource): boolean =>
+  declaredBindings.preferredBindings
+    .filterByKind('domainProperty')
+    .some(({ source: { scopes, terminal } }) => scopes.length === 0 && terminal.propertyId === RESERVED_ID)
+
 /** The elements of a list that a type declares know no position, so that only types have such a row above. */
 export function resolveRowElementTarget(
   typeId: DomainTypeId,
@@ -166,10 +174,11 @@ export function resolveRowElementTarget(
   const type = bound.requireTypeResolution(bound.pkg, typeId)
   const parent = resolveEmbeddedElementParent(type, bound, catalog)
   if (parent.kind === 'failure') return { kind: 'unsupported', issue: parent.error }
-  const { host, hostType, parentRef, list } = parent.value
+  const { host, hostType, parentRef, list, resource } = parent.value
   const { effectiveProperties, identity } = type.resolved
   const hasPosition =
     list.elementKey.kind === 'index' &&
+    !namesItsRows(resource) &&
     identity.compositeKey === undefined &&
     validateEmbeddedListParentRef(effectiveProperties, parentRef) === undefined
   return hasPosition
