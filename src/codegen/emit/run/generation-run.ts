@@ -20,6 +20,7 @@ import type { AssetEntry } from '#codegen/emit/unity-assets/asset-plan.ts'
 import { assetFileNameRefusals, type PlannedAssets, planPackageAssets } from '#codegen/emit/unity-assets/plan-assets.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { normalizeNamespacePrefix } from '#core/model/project/project-snapshot-codec.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -27,6 +28,7 @@ import { errorText } from '#core/values/errors/error-text.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { emissionsOf } from './artifacts.ts'
 import type { GenerationOutcome, PackageOutput } from './generation-outcome.ts'
+import { definitionFailures } from './definition-failures.ts'
 import { namespaceRefusal } from './namespace-prefix.ts'
 import { packageFiles, RenderedTexts } from './package-files.ts'
 import { generationRefusal } from './refusals.ts'
@@ -152,12 +154,14 @@ function* steps({
     if (plan.kind === 'refused') failures.push(...plan.failures)
     else scripts.push(plan.scripts)
     const refusedRows = [...(ofRows?.refusals ?? []), ...nameRefusals.filter(({ packageId }) => packageId === id)]
-    failures.push(...refusedRows.map(({ error, subjects }) => packageFailure(pkg, { error, subjects })))
+    failures.push(...refusedRows.map((refusal) => packageFailure(pkg, refusal)))
     failures.push(
       ...leftOut
         .filter(({ isBroken }) => isBroken)
         .map((component) => packageFailure(pkg, brokenComponent(id, component))),
     )
+    const ofPackage = failures.filter(({ packageId }) => packageId === id)
+    failures.push(...definitionFailures({ bound: requirePackage(project, id), catalog }, ofPackage))
     assets.set(id, ofRows?.entries ?? [])
     if (pkg.codeTemplates.size === 0 || templateParser === undefined) continue
     const { documents, errors } = compileAuthoredPackage(pkg, namespacePrefix, { parser: templateParser, syntax })

@@ -29,6 +29,8 @@ export type RefusalFacts = {
     /** For who mends it. */
     readonly stack?: string | undefined
   }
+  /** The findings of the failure tell what is wrong. */
+  readonly 'codegen.definitionFaulty': Readonly<Record<string, never>>
   // Types
   readonly 'codegen.typeCompositionDisabled': {
     readonly domainTypeName: string

@@ -10,10 +10,12 @@ import { generationRefusal } from '#codegen/emit/run/refusals.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import { findInlineAssetGateFailure } from '#core/rows/checks/asset-gate.ts'
+import { inlineAssetGateFailures } from '#core/rows/checks/asset-gate.ts'
+import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { cellFaultOf } from '#core/validation/instances/row-checks.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 
 type SelectedRows = Extract<AssetRows, { readonly kind: 'selected' }>
 
@@ -41,52 +43,65 @@ export const unstoredValueRefusals = (binder: BinderEntry, { unstored }: Selecte
       ),
   )
 
-export const valueRefusal = (binder: BinderEntry, propertyName: string, rowIds: readonly string[]): Refusal => ({
+export const valueRefusal = (
+  binder: BinderEntry,
+  propertyName: string,
+  rowIds: readonly string[],
+  findings?: readonly Fault[],
+): Refusal => ({
   error: generationRefusal('codegen.assetDeliveryValueInvalid', {
     typeName: binder.data.typeName,
     propertyName,
     rowIds,
   }),
   subjects: [subjectOfBinder(binder)],
+  ...(findings && { findings }),
 })
 
-/** The first cell that is wrong. Whoever mends it learns of the next. */
-export function invalidValueRefusal(
+/** Cells that are wrong, by property. */
+export function invalidValueRefusals(
   project: Project,
   binder: BinderEntry,
   { fields }: PreparedAssetEntry,
-): Refusal | undefined {
+): readonly Refusal[] {
   const { target, snapshot, planning } = binder.type
   const { canonicalType } = snapshot
   const rows = canonicalType && composeDeployRows(project, canonicalType)
-  if (canonicalType === undefined || rows?.kind !== 'selected') return undefined
+  if (canonicalType === undefined || rows?.kind !== 'selected') return []
   const gate = {
     rows: rows.composition.rows,
     propertyIds: new Set(fields.map(({ property }) => property.id)),
     listPath: target.kind === 'inlineElement' ? target.propertyPath : [],
   }
-  const failure = findInlineAssetGateFailure(project, gate, (supplier) =>
+  const failures = inlineAssetGateFailures(project, gate, (supplier) =>
     cachedInstanceValidation({
       ...requirePackage(project, supplier.id),
       catalog: planning.catalog,
       type: canonicalType,
     }),
   )
-  if (failure === undefined) return undefined
-  if (failure.kind === 'supplierTypeUnresolved') {
-    const facts = { typeName: binder.data.typeName, packageId: failure.supplier.id }
-    return {
-      error: generationRefusal('codegen.assetDeliveryInlineValueUnreadable', facts),
-      subjects: [subjectOfBinder(binder)],
-    }
-  }
-  const { propertyId, element } = failure.error
-  const name = nameOf(binder, element?.propertyId ?? propertyId)
-  return valueRefusal(
-    binder,
-    name,
-    failure.rows.map(({ instance }) => instance.id),
-  )
+  const invalid = failures.filter((failure) => failure.kind === 'valueInvalid')
+  return [
+    ...failures
+      .filter((failure) => failure.kind === 'supplierTypeUnresolved')
+      .map(({ supplier }) => ({
+        error: generationRefusal('codegen.assetDeliveryInlineValueUnreadable', {
+          typeName: binder.data.typeName,
+          packageId: supplier.id,
+        }),
+        subjects: [subjectOfBinder(binder)],
+      })),
+    ...Array.from(
+      Map.groupBy(invalid, ({ error }) => error.element?.propertyId ?? error.propertyId),
+      ([propertyId, ofProperty]) =>
+        valueRefusal(
+          binder,
+          propertyOf(binder.type, propertyId)?.name ?? propertyId,
+          ofProperty.map(({ row }) => row.instance.id),
+          ofProperty.map(({ error, supplier }) =>
+            cellFaultOf(subjectOfRows(requirePackage(project, supplier.id), canonicalType), error),
+          ),
+        ),
+    ),
+  ]
 }
-
-const nameOf = ({ type }: BinderEntry, id: PropertyId): string => propertyOf(type, id)?.name ?? id

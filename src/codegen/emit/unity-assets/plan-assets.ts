@@ -14,7 +14,7 @@ import { composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selecti
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { AssetEntry, AssetPlan, AssetWarning } from './asset-plan.ts'
-import { invalidValueRefusal, unselectedRowsRefusal, unstoredValueRefusals } from './asset-refusals.ts'
+import { invalidValueRefusals, unselectedRowsRefusal, unstoredValueRefusals } from './asset-refusals.ts'
 import { planOverlayElementIndices } from './element-indexes.ts'
 
 export type PlannedAssets = AssetPlan & { readonly refusals: readonly Refusal[] }
@@ -36,8 +36,7 @@ export function* planPackageAssets(
       refusals.push(unselectedRowsRefusal(binder, rows))
       continue
     }
-    const invalid = invalidValueRefusal(project, binder, prepared)
-    refusals.push(...unstoredValueRefusals(binder, rows), ...(invalid ? [invalid] : []))
+    refusals.push(...unstoredValueRefusals(binder, rows), ...invalidValueRefusals(project, binder, prepared))
     // Elements share the rows that hold them.
     const { canonicalType } = binder.type.snapshot
     const key = canonicalType && PackageTypeKey.toKeyString(canonicalType)

@@ -56,6 +56,7 @@ const GENERATION: RefusalFacts = {
   'codegen.dependencyClosureIncomplete': { dependencyId: 'quests' },
   'codegen.reservedName': { word: 'System' },
   'codegen.fileCollision': { fileName: 'Quest.cs' },
+  'codegen.definitionFaulty': {},
   'codegen.failedUnexpectedly': { message: 'no binder' },
   'codegen.typeCompositionDisabled': {
     domainTypeName: 'Quest',

@@ -1,13 +1,19 @@
+import type { PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { applicationErrorParts, lineOf } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 
 export type RefusalLine = {
   /** What is wrong, with the name of what it is about. */
   readonly text: string
   /** Where it can be mended. */
   readonly subjects: readonly ProblemSubject[]
+  /** What the pages tell of it: the way leads where they lead. */
+  readonly finding?: Fault | undefined
 }
 
 /** Why a run gave no code. What several packages can mend is told once. */
@@ -16,11 +22,22 @@ export function generationRefusalLines(
   names: FindingNames,
 ): readonly RefusalLine[] {
   if (failures.length === 0) return [{ text: lineOf(applicationErrorParts(error, names), names), subjects: [] }]
-  const lines = failures.map((failure): RefusalLine => {
-    const subjects = new Map(failure.subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
-    const about = names.list([...new Set(Array.from(subjects.values(), names.subject))])
-    const text = lineOf(applicationErrorParts(failure.error, names), names)
-    return { text: about === '' ? text : `${about}: ${text}`, subjects: [...subjects.values()] }
-  })
+  const { told = [], untold = [] } = Object.groupBy(failures, ({ findings }) => (findings ? 'told' : 'untold'))
+  const faults = faultsOfFindings(told.flatMap(({ findings = [] }) => findings))
+  const lines = [
+    ...untold.map((failure) => refusalLine(failure, names)),
+    ...faultLines(faults, names).map((line) => ({
+      text: deployLineText(line, names, 'project'),
+      subjects: [line.place.subject],
+      finding: line.finding,
+    })),
+  ]
   return [...new Map(lines.map((line) => [line.text, line])).values()]
+}
+
+function refusalLine(failure: PackageGenerationFailure, names: FindingNames): RefusalLine {
+  const subjects = new Map(failure.subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
+  const about = names.list([...new Set(Array.from(subjects.values(), names.subject))])
+  const text = lineOf(applicationErrorParts(failure.error, names), names)
+  return { text: about === '' ? text : `${about}: ${text}`, subjects: [...subjects.values()] }
 }

@@ -36,6 +36,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     (error, names) => ({ package: names.package({ packageId: String(memberOf(error, 'dependencyId')) }) }),
   ],
   'codegen.reservedName': ['enterOtherName', carried('word')],
+  'codegen.definitionFaulty': ['correctOthers'],
   'codegen.fileCollision': ['renameOne', carried(FILE)],
   'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],
 

@@ -15,10 +15,14 @@ export type InlineAssetGate = {
   readonly listPath: readonly PropertyId[]
 }
 
-/** Why a value cannot be written into assets. The package can end it. */
-export type InlineAssetGateFailure = { readonly supplier: Package; readonly rows: readonly ComposedRow[] } & (
-  | { readonly kind: 'supplierTypeUnresolved'; readonly reason: UnresolvedRowTypeKind }
-  | { readonly kind: 'valueInvalid'; readonly error: GradedCellError }
+/** Why values cannot be written into assets. The package can end it. */
+export type InlineAssetGateFailure = { readonly supplier: Package } & (
+  | {
+      readonly kind: 'supplierTypeUnresolved'
+      readonly reason: UnresolvedRowTypeKind
+      readonly rows: readonly ComposedRow[]
+    }
+  | { readonly kind: 'valueInvalid'; readonly error: GradedCellError; readonly row: ComposedRow }
 )
 
 type Validation = {
@@ -26,34 +30,33 @@ type Validation = {
   readonly errors: readonly GradedCellError[]
 }
 
-/** The first one, in the order of packages: whoever mends it learns of the next. */
-export function findInlineAssetGateFailure(
+/** In the order of packages: whoever mends one would only learn of the next. */
+export function inlineAssetGateFailures(
   project: Project,
   gate: InlineAssetGate,
   validate: (supplier: Package) => Validation,
-): InlineAssetGateFailure | undefined {
-  const cellIds = gate.listPath.length === 0 ? gate.propertyIds : new Set(gate.listPath.slice(0, 1))
+): readonly InlineAssetGateFailure[] {
+  const cellIds = gate.listPath.length === 0 ? Array.from(gate.propertyIds) : gate.listPath.slice(0, 1)
   const suppliedBy = new Map<PackageId, ComposedRow[]>()
   for (const row of gate.rows) {
-    const supplied = Array.from(cellIds).filter((id) => row.instance.values.get(id) !== undefined)
-    for (const id of new Set(supplied.map((cellId) => supplierOf(row, cellId)))) {
+    for (const id of new Set(cellIds.map((cellId) => supplierOf(row, cellId)))) {
       entryOf(suppliedBy, id, () => []).push(row)
     }
   }
-  for (const supplier of project) {
-    const supplied = suppliedBy.get(supplier.id)
-    if (supplied === undefined) continue
+  return Array.from(project).flatMap((supplier): readonly InlineAssetGateFailure[] => {
+    const rows = suppliedBy.get(supplier.id)
+    if (rows === undefined) return []
     const { typeIssue, errors } = validate(supplier)
-    if (typeIssue !== undefined) return { kind: 'supplierTypeUnresolved', reason: typeIssue, supplier, rows: supplied }
-    for (const error of errors) {
-      if (error.tier !== 'error' || !isInAsset(error, gate)) continue
-      const rows = supplied.filter(
-        (row) => isOfRow(error, row, supplier) && supplierOf(row, error.propertyId) === supplier.id,
-      )
-      if (rows.length > 0) return { kind: 'valueInvalid', error, supplier, rows }
-    }
-  }
-  return undefined
+    if (typeIssue !== undefined) return [{ kind: 'supplierTypeUnresolved', reason: typeIssue, supplier, rows }]
+    const faulty = errors.filter((error) => error.tier === 'error' && isInAsset(error, gate))
+    if (faulty.length === 0) return []
+    const rowOf = rowFinder(rows, supplier)
+    return faulty.flatMap((error) => {
+      const row = rowOf(error)
+      const isSupplied = row !== undefined && supplierOf(row, error.propertyId) === supplier.id
+      return isSupplied ? [{ kind: 'valueInvalid', error, row, supplier }] : []
+    })
+  })
 }
 
 const supplierOf = ({ overriddenBy, authorPackageId }: ComposedRow, propertyId: PropertyId): PackageId =>
@@ -69,8 +72,13 @@ const sameLists = (steps: readonly CellElementStep[], listPath: readonly Propert
   steps.length === listPath.length && steps.every(({ listPropertyId }, index) => listPropertyId === listPath[index])
 
 /** Changes of another package's row name it by its id alone. */
-const isOfRow = (
-  { instanceId, rowKey }: GradedCellError,
-  { instance, authorPackageId }: ComposedRow,
+function rowFinder(
+  rows: readonly ComposedRow[],
   { id }: Package,
-) => (rowKey === undefined ? instance.id === instanceId : authorPackageId === id && instance.rowKey === rowKey)
+): (error: Pick<GradedCellError, 'instanceId' | 'rowKey'>) => ComposedRow | undefined {
+  const byId = new Map(rows.map((row) => [row.instance.id, row]))
+  const byKey = new Map(
+    rows.flatMap((row) => (row.authorPackageId === id ? [[row.instance.rowKey, row] as const] : [])),
+  )
+  return ({ instanceId, rowKey }) => (rowKey === undefined ? byId.get(instanceId) : byKey.get(rowKey))
+}

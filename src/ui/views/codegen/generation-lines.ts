@@ -1,4 +1,5 @@
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { generationRefusalLines } from '#core/messages/generation/refusal-lines.ts'
@@ -42,11 +43,11 @@ function linesOf(outcome: GenerationOutcome, names: FindingNames): OutcomeLines 
   if (known?.names === names) return known.lines
   const refused = outcome.kind === 'failure' ? generationRefusalLines(outcome, names) : []
   const lines: OutcomeLines = {
-    errors: refused.map(({ text, subjects }) => ({
+    errors: refused.map(({ text, subjects, finding }) => ({
       key: text,
       severity: 'error',
       message: text,
-      to: subjects[0] && placeUrl({ subject: subjects[0] }),
+      to: finding ? findingUrl(finding, names) : subjects[0] && placeUrl({ subject: subjects[0] }),
       packageIds: subjects.map(({ packageId }) => packageId),
     })),
     warnings: new Map(
