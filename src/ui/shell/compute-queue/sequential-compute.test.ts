@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTask } from '#ui/shell/next-task.ts'
-import { scheduleSequentialCompute } from './sequential-compute.ts'
+import { beforeOtherComputes, scheduleSequentialCompute } from './sequential-compute.ts'
 
 const shownDocument = Object.assign(new EventTarget(), { hidden: false })
 /** Callbacks that wait for the next frame. */
@@ -56,6 +56,19 @@ test('after long work a frame is painted first, for which nothing with priority 
   paintFrame()
   await tasksPass()
   expect(done).toEqual(['long', 'urgent', 'next'])
+})
+
+test('while the project is being replaced only what has priority runs, and then the others, also after a failure', async () => {
+  const replaced = Promise.withResolvers<never>()
+  const replacing = beforeOtherComputes(() => replaced.promise)
+  scheduleSequentialCompute(computing('other'))
+  scheduleSequentialCompute(computing('urgent'), { priority: true })
+  await tasksPass()
+  expect(done).toEqual(['urgent'])
+  replaced.reject(new Error('unreadable'))
+  await expect(replacing).rejects.toThrow('unreadable')
+  await tasksPass()
+  expect(done).toEqual(['urgent', 'other'])
 })
 
 test('a window that is minimised meanwhile paints nothing, and the work goes on', async () => {

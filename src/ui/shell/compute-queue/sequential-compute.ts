@@ -29,6 +29,22 @@ export function scheduleSequentialCompute(
   return { cancel: () => void queue.delete(task) }
 }
 
+let worksBefore = 0
+
+/**
+ * Begins nothing without priority while this runs: for work that replaces the project. What others compute of the
+ * present one would soon count for nothing, and one such task can take longer than a frame.
+ */
+export async function beforeOtherComputes<Value>(work: () => Promise<Value>): Promise<Value> {
+  worksBefore += 1
+  try {
+    return await work()
+  } finally {
+    worksBefore -= 1
+    if (!isRunning) void runQueue()
+  }
+}
+
 let isRunning = false
 let workedMs = 0
 /** Ends the wait for a frame, while there is one. */
@@ -44,7 +60,7 @@ async function runQueue(): Promise<void> {
     }
     const queue = urgent.size > 0 ? urgent : others
     const [task] = queue
-    if (task === undefined) break
+    if (task === undefined || (queue === others && worksBefore > 0)) break
     queue.delete(task)
     await run(task.compute)
   }

@@ -17,6 +17,7 @@ import { type PackageIdRename, packageIdAfter } from '#core/model/project/edits/
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
+import { beforeOtherComputes } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
 import { packagesWithDrafts } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
@@ -61,7 +62,7 @@ export async function reloadProject(
   for (;;) {
     // A command that still fetches something would find another project than the one it began with.
     await asyncCommandsSettled(tabId)
-    const outcome = await runProjectDiskOperation(started.projectId, async () => {
+    const readAndTakeIn = async () => {
       const [loaded, { recordReplayedChange: recordRows }] = await Promise.all([
         projectAdapter.loadProject(started.projectId),
         import('#core/editing/grid/undo/replayed-change.ts'),
@@ -75,7 +76,8 @@ export async function reloadProject(
       const dropped = { version: lastDroppedEdit, project: started._project }
       const read = { tabId, loaded: loaded.value, dropped, keepsDrafts: !dropsEdits, acceptedLosses, recordRows }
       return inSlices(takingIn(read))
-    })
+    }
+    const outcome = await runProjectDiskOperation(started.projectId, () => beforeOtherComputes(readAndTakeIn))
     if (outcome !== 'overtaken') return outcome
   }
 }
