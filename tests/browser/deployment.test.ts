@@ -11,18 +11,24 @@ import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
 import { test as base } from './opened-project.ts'
 import { renamePackage, savedMark } from './project-tabs.ts'
+import { devtoolsSession } from './shared-browser.ts'
+import type { ApplicationSettings } from './shown-application.ts'
 
-const test = base.extend('openSample', ({ openProject, appDataFolder, onTestFinished }) => async () => {
-  const changes: { stackName: string; deleted: readonly string[] }[] = []
-  const backend = await startBackend({
-    settleAfterReads: 1,
-    onChange: (stackName, { deleted }) => changes.push({ stackName, deleted }),
-  })
-  onTestFinished(() => backend.close())
-  setDefaultCACertificates([backend.certificate])
-  writeFileSync(join(appDataFolder, 'settings.json'), JSON.stringify({ endpoint: backend.endpoint }))
-  return { ...(await openProject()), backend, changes }
-})
+const test = base.extend(
+  'openSample',
+  ({ openProject, appDataFolder, onTestFinished }) =>
+    async (settings?: ApplicationSettings) => {
+      const changes: { stackName: string; deleted: readonly string[] }[] = []
+      const backend = await startBackend({
+        settleAfterReads: 1,
+        onChange: (stackName, { deleted }) => changes.push({ stackName, deleted }),
+      })
+      onTestFinished(() => backend.close())
+      setDefaultCACertificates([backend.certificate])
+      writeFileSync(join(appDataFolder, 'settings.json'), JSON.stringify({ endpoint: backend.endpoint }))
+      return { ...(await openProject(undefined, settings)), backend, changes }
+    },
+)
 
 const focused = (page: Page, testId: string): Locator => page.locator(`[data-testid="${testId}"]:focus`)
 
@@ -84,14 +90,14 @@ async function deployForTheFirstTime(page: Page): Promise<void> {
 
 describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: true }, () => {
   test('the first one takes keys alone, and nothing is left of the password', async ({ openSample, expect }) => {
-    const { page, backend } = await openSample()
+    const { page, backend } = await openSample({ isFresh: true })
     await openFirstReview(page)
     await focused(page, 'deploy-confirm').press('Enter')
     await focused(page, 'deploy-close').waitFor()
     expect(await page.locator('[data-outcome=created]').count()).toBe(2)
     expect([backend.resourcesOf('Goods').size, backend.resourcesOf('Guilds').size]).toEqual([4, 2])
 
-    const session = await page.context().newCDPSession(page)
+    const session = await devtoolsSession(page)
     const memory: string[] = []
     session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => memory.push(chunk))
     await session.send('HeapProfiler.collectGarbage')

@@ -1,4 +1,5 @@
 import type { CDPSession, Locator, Page } from 'playwright-core'
+import { devtoolsSession } from './shared-browser.ts'
 
 type Point = { readonly x: number; readonly y: number }
 
@@ -20,7 +21,7 @@ export class FastHands {
 
   /** The page takes several times as long for everything from then on. */
   static async onSlow(page: Page): Promise<FastHands> {
-    const devtools = await page.context().newCDPSession(page)
+    const devtools = await devtoolsSession(page)
     await devtools.send('Emulation.setCPUThrottlingRate', { rate: 6 })
     return new FastHands(devtools)
   }

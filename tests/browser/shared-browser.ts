@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, type CDPSession, chromium, type Page } from 'playwright-core'
 import { test as base } from './app-data-folder.ts'
 import { browserOfPages } from './find-browser.ts'
 import { PATIENCE_MS } from './patience.ts'
@@ -44,14 +44,23 @@ async function newPage(options: BrowserContextOptions): Promise<Page> {
   return await context.newPage()
 }
 
+const sessions = new WeakMap<Page, CDPSession[]>()
+
+/** Ends with the test: what it has slowed down would stay slow for the next one. */
+export async function devtoolsSession(page: Page): Promise<CDPSession> {
+  const session = await page.context().newCDPSession(page)
+  sessions.set(page, [...(sessions.get(page) ?? []), session])
+  return session
+}
+
 /** Whether the next test finds the page as if it were new. */
 async function forget(page: Page, { colorScheme = null, viewport = USUAL_SIZE }: BrowserContextOptions) {
   if (page.isClosed()) return false
-  const session = await page.context().newCDPSession(page)
+  const session = await devtoolsSession(page)
   await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
   await session.send('Page.resetNavigationHistory')
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
-  await session.detach()
+  await Promise.all((sessions.get(page) ?? []).map((one) => one.detach()))
+  sessions.delete(page)
   await page.emulateMedia({ colorScheme })
   if (viewport !== null) await page.setViewportSize(viewport)
   await page.mouse.move(-1, -1)

@@ -37,6 +37,8 @@ export type ApplicationSettings = {
   readonly serveInstead?: (url: string) => ServedFile | undefined
   /** Size and zoom of the windows. */
   readonly screen?: BrowserContextOptions
+  /** In a page that no other test has used, whose memory holds nothing of them. */
+  readonly isFresh?: true
 }
 
 /**
@@ -45,12 +47,12 @@ export type ApplicationSettings = {
  */
 export const test = sharedTest.extend(
   'openApplication',
-  ({ keptPage, appDataFolder, onTestFinished }) =>
+  ({ keptPage, newContext, appDataFolder, onTestFinished }) =>
     async (settings: ApplicationSettings = {}): Promise<ShownApplication> => {
       const { applicationRoot = inject('applicationRoot'), packageSources, language = 'en', screen } = settings
       const serve = createAppProtocolHandler(join(applicationRoot, 'dist/window'))
-      const kept = await keptPage(screen)
-      const context = kept.context()
+      const kept = settings.isFresh ? undefined : await keptPage(screen)
+      const context = kept?.context() ?? (await newContext(screen))
       // A dialog that nobody listens for is answered at once; here the window answers.
       const letWindowAnswer = () => {}
       context.on('dialog', letWindowAnswer)
@@ -110,7 +112,7 @@ export const test = sharedTest.extend(
         return resolve
       }
       const openWindow = async () => await openIn(await context.newPage())
-      return { ...(await openIn(kept)), shell, requests, holdAnswers, openWindow }
+      return { ...(await (kept ? openIn(kept) : openWindow())), shell, requests, holdAnswers, openWindow }
     },
 )
 
