@@ -1,9 +1,11 @@
 import { Check, Plus } from 'lucide-react'
+import { useRef } from 'react'
 import { type Feature, FeatureCatalog, type FeatureIndex } from '#core/editing/packages/feature-catalog.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { APP_VERSION } from '#core/values/app-identity.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
 import { BoxedLine, BoxedList, BoxedPage } from '#ui/kit/layout/boxed-list.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -56,10 +58,13 @@ function FeatureGroups({ features }: { readonly features: FeatureIndex }) {
   const nameOf = (id: PackageId) => textIn(features.get(id)?.label, language) ?? id
   const actions = useFeatures(features, nameOf)
   const byRole = Map.groupBy(features.values(), roleOf)
+  const groups = useRef<HTMLDivElement>(null)
+  const updateAll = useOnceGone(() => takeFreeFocus(groups.current))
   return (
-    <>
+    <div ref={groups} tabIndex={-1} className="flex flex-col gap-6 outline-none">
       {actions.updatable.length > 1 && (
         <Button
+          ref={updateAll}
           held={actions.busy !== null}
           onClick={() => actions.update(actions.updatable)}
           className="self-start"
@@ -90,7 +95,7 @@ function FeatureGroups({ features }: { readonly features: FeatureIndex }) {
               </section>,
             ]
       })}
-    </>
+    </div>
   )
 }
 
@@ -136,16 +141,24 @@ function FeatureEnd({
   actions: { busy, updatable, add, update },
 }: FeatureEndProps) {
   const t = useTranslate()
+  const mark = useRef<HTMLSpanElement>(null)
+  // The buttons of what comes along go as well.
+  const isPressed = useRef(false)
+  const button = useOnceGone(() => isPressed.current && takeFreeFocus(mark.current))
+  const press = (then: () => void) => () => {
+    isPressed.current = true
+    then()
+  }
   if (isAdded && updatable.includes(id)) {
     return (
-      <Button held={busy !== null} onClick={() => update([id])} testId={`update-feature-${id}`}>
+      <Button ref={button} held={busy !== null} onClick={press(() => update([id]))} testId={`update-feature-${id}`}>
         {t('pages:simple.catalog.update')}
       </Button>
     )
   }
   if (isAdded) {
     return (
-      <span className="flex items-center gap-1.5 text-muted">
+      <span ref={mark} tabIndex={-1} className="flex items-center gap-1.5 text-muted">
         <Check aria-hidden="true" className="size-4 text-success" />
         {t('dialogs:addPackage.feature.added')}
       </span>
@@ -156,7 +169,7 @@ function FeatureEnd({
     return <span className="text-muted text-sm">{t('dialogs:addPackage.feature.requiresVarn', { version })}</span>
   }
   return (
-    <Button held={busy !== null} onClick={() => add(id)} testId={`add-feature-${id}`}>
+    <Button ref={button} held={busy !== null} onClick={press(() => add(id))} testId={`add-feature-${id}`}>
       <Plus aria-hidden="true" />
       {busy === id ? t('common:button.adding') : t('common:button.add')}
     </Button>
