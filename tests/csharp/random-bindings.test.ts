@@ -11,7 +11,7 @@ import { sdkText } from './sdk-classes.ts'
 function manyProjects(): ShortProject {
   const all = fc.sample(randomBindings, { numRuns: 20, seed: 33 })
   const numbered = (project: ShortProject, index: number): ShortProject =>
-    JSON.parse(JSON.stringify(project).replace(/\b(dt_)?(Hero|Weapon|base|event)\b/g, `$&${index}`))
+    JSON.parse(JSON.stringify(project).replace(/\b(dt_)?(Hero|Weapon|Gift|base|event)\b/g, `$&${index}`))
   return Object.assign({}, ...all.map(numbered))
 }
 

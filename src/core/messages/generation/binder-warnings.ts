@@ -22,6 +22,8 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
     // Loaders
     sdkLoaderMissing: ({ resource }, word, names) =>
       word('notLoaded', 'chooseOtherResource', { context: 'sdk', resource: resourceName(resource, names) }),
+    elementsWithoutKey: ({ resource }, word, names) =>
+      word('notLoaded', 'chooseKey', { context: 'elements', resource: resourceName(resource, names) }),
     userModelNotRoot: ({ resource }, word, names) =>
       word('notLoaded', 'chooseOtherResource', { context: 'sdk', resource: resourceName(resource, names) }),
     masterLoaderKeysMissing: (warning, word, names) => missingKeys(warning, word, names),

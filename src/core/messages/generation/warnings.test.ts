@@ -34,6 +34,7 @@ const BINDER_WARNINGS: Samples = {
   sortKeyFallback: { propertyId },
   sdkLoaderMissing: { resource },
   userModelNotRoot: { resource },
+  elementsWithoutKey: { resource },
   masterLoaderKeysMissing: KEYS,
   userLoaderKeysMissing: { ...KEYS, keys: [], invalidKeys: ['heroName'] },
   loaderKeySourceUnresolved: {
