@@ -120,8 +120,8 @@ const owner = Result.unwrap(
 )
 
 test.each<[UiComponentItemKind, string]>([
-  ['label', 'id title cost ends rewards'],
-  ['image', 'id cost ends rewards'],
+  ['label', 'id title cost ends'],
+  ['image', 'id cost ends'],
   ['value', 'id cost ends'],
   ['gauge', 'cost'],
   ['countdown', 'ends'],

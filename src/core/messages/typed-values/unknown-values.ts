@@ -1,5 +1,6 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 
 /** The window can only take away the condition of a property. */
@@ -9,7 +10,8 @@ const remedyAt =
     place.kind === 'propertyCondition' ? 'chooseRequirement' : remedy
 
 function placeOf(value: UnknownValue, { t }: FindingNames): string {
-  if (value.place.kind === 'component') return t('findings:fixedValuePlace.component')
+  const isOfComponent = value.place.kind === 'component' && !value.place.slot.startsWith(UiSlot.condition)
+  if (isOfComponent) return t('findings:fixedValuePlace.component')
   const name = 'parameter' in value ? value.parameter : undefined
   if (name === undefined) return t('findings:fixedValuePlace.condition')
   return value.place.kind === 'transformCondition'

@@ -50,6 +50,7 @@ function wordsOf(issue: UiItemIssue): Words {
       return wordsOfCompanion(issue.issue, 'notBoolList')
     case 'incompatibleRelationalOperand':
     case 'incomparableLocalizedText':
+    case 'incomparableValue':
     case 'nonNumericEqualityLiteral':
     case 'nonBooleanEqualityLiteral':
     case 'outOfRangeIntegerLiteral':

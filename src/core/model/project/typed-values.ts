@@ -49,6 +49,8 @@ export type TypedValuePlace =
       readonly definitionId: UiComponentDefinitionId
       readonly itemId: UiComponentItemId
       readonly itemName: string
+      /** Names the operand, see `UiSlot`. */
+      readonly slot: string
       /** Whose row or property it is. */
       readonly typeId: DomainTypeId
     }
@@ -228,14 +230,14 @@ function withMappedItems(
   const before = [...definition.items.values()]
   const items = mapIfChanged(before, (item) => {
     const itemName = item.name || item.componentClassName
-    const mapAt = (typeId: DomainTypeId, known: ValueType, value: UiLiteralValue) =>
-      map({
-        ...known,
-        value,
-        use: 'compared',
-        place: { kind: 'component', definitionId, itemId: item.id, itemName, typeId },
-      })
-    return mapItemSources(item, (source, comparedWith) => {
+    return mapItemSources(item, (source, slot, comparedWith) => {
+      const mapAt = (typeId: DomainTypeId, known: ValueType, value: UiLiteralValue) =>
+        map({
+          ...known,
+          value,
+          use: 'compared',
+          place: { kind: 'component', definitionId, itemId: item.id, itemName, slot, typeId },
+        })
       if (source.kind === 'foreignRow') {
         const { sourceDomainTypeId: domainTypeId, rowId } = source
         const id = mapAt(domainTypeId, typeOfRows({ packageId, domainTypeId }, index), rowId)

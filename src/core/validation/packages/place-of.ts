@@ -113,7 +113,7 @@ export function valuePlace(value: PlacedValue): PlaceInside {
     case 'decodedCall':
       return { kind: 'field', parameterName: place.parameterName }
     case 'component':
-      return { kind: 'item', itemId: place.itemId, itemName: place.itemName }
+      return { kind: 'item', itemId: place.itemId, itemName: place.itemName, slot: place.slot }
     case 'masterDataCall': {
       const { propertyName } = place
       const program: ProgramScope =

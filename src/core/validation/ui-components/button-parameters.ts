@@ -8,6 +8,7 @@ import {
 import type { Package } from '#core/model/packages/package.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { UiButtonActionItem } from '#core/model/ui-components/component-item.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import type { UiLiteralValue, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { takesReceipts } from '#core/transforms/requests/receipt-triggers.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -17,7 +18,6 @@ import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { wholeNumberText } from './comparison-types.ts'
 import type { UiItemIssue } from './item-issue.ts'
 import type { UiComponentScope, UiItemOwner } from './item-owner.ts'
-import { UiSlot } from './item-slots.ts'
 import { UiSourcePolicy } from './source-policy.ts'
 
 /** What a button hands to the generated method of its action. */

@@ -64,6 +64,8 @@ export function resolveComparison(
   const lhs = operandOf(comparison.lhs, typeOf)
   const rhs = operandOf(comparison.rhs, typeOf)
   if (!isOrdering) {
+    if (isListOrRecord(lhs) && !isNull(rhs)) return Result.failure([{ kind: 'incomparableValue', side: 'lhs' }])
+    if (isListOrRecord(rhs) && !isNull(lhs)) return Result.failure([{ kind: 'incomparableValue', side: 'rhs' }])
     if (isBool(lhs) || isBool(rhs)) {
       const issue = nonBooleanLiteral(lhs, rhs)
       if (issue) return Result.failure([issue])
@@ -91,6 +93,12 @@ const isBool = ({ source, type }: Operand): boolean =>
   source.kind === 'literal'
     ? typeof source.value === 'boolean'
     : type !== undefined && PropertyType.isBoolPrimitive(type)
+
+const isListOrRecord = ({ type }: Operand): boolean =>
+  type !== undefined && !UiSourcePolicy.isTextCompatiblePropertyType(type)
+
+/** Anything can be missing. */
+const isNull = ({ source }: Operand): boolean => source.kind === 'literal' && source.value === null
 
 /** A number by its type; a text that reads as one is none. */
 const isNumber = ({ source, number }: Operand): boolean =>

@@ -83,7 +83,18 @@ const error = (slot: string, issue: object) => [{ tier: 'error', slot, issue }]
 const incomplete = (reason: string) => ({ kind: 'defect', defect: { reason } })
 
 test.each<[string, object, readonly object[]]>([
-  ['a text of any property', item('label', { source: property('parts') }), []],
+  ['a text in several languages', item('label', { source: property('title') }), []],
+  [
+    'a list as a text',
+    item('label', { source: property('parts') }),
+    warning('source', { kind: 'nonScalarSource', name: 'parts' }),
+  ],
+  [
+    'a list that equals a text',
+    when(comparison(property('parts'), 'eq', literal('a'))),
+    warning('condition.lhs', { kind: 'incomparableValue', value: 'parts', name: 'a' }),
+  ],
+  ['a list that is missing', when(comparison(literal(null), 'eq', property('parts'))), []],
   ['nothing chosen', item('label'), warning('source', incomplete('sourceEmpty'))],
   [
     'a property that is gone',

@@ -1,6 +1,7 @@
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
 import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
@@ -9,7 +10,6 @@ import type { UiComponentFault } from './component-fault.ts'
 import { analyzeUiComponentItem, type UiItemWiring } from './item-analysis.ts'
 import { isLossOf, type UiItemIssue } from './item-issue.ts'
 import type { UiOwnerFailure } from './item-owner.ts'
-import { UiSlot } from './item-slots.ts'
 
 const contextsOfPackages = new WeakChainCache<UiComponentContexts>()
 

@@ -1,7 +1,8 @@
 import type { UiComparisonCondition, UiCondition } from '#core/model/ui-components/condition.ts'
+import { placedTestsOf, UiSlot } from '#core/model/ui-components/item-slots.ts'
 import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { Result } from '#core/values/result.ts'
-import type { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import {
   type ComparisonIssue,
   type ComparisonSide,
@@ -11,7 +12,6 @@ import {
 } from './comparison-types.ts'
 import type { UiComponentContext } from './component-context.ts'
 import type { ComparisonIssueKind, UiItemIssue } from './item-issue.ts'
-import { placedTestsOf, UiSlot } from './item-slots.ts'
 import { UiSourcePolicy } from './source-policy.ts'
 import { checkForeignRowSource, checkRowElementCondition } from './wired-sources.ts'
 
@@ -55,8 +55,11 @@ function operandIssue(
     const issue = checkForeignRowSource(source, companionOf(source.sourceDomainTypeId))
     return issue && { kind: 'foreignRowUnreachable', slot, issue }
   }
-  if (source.kind === 'property' && !owner.properties.byId.has(source.propertyId)) {
-    return { kind: 'unresolvedPropertySource', slot, propertyId: source.propertyId }
+  if (source.kind === 'property') {
+    const property = owner.properties.byId.get(source.propertyId)
+    if (property === undefined) return { kind: 'unresolvedPropertySource', slot, propertyId: source.propertyId }
+    // The game has no values for actions.
+    if (PropertyType.isAction(property.type)) return { kind: 'sourceUnfit', slot }
   }
   return source.kind === 'unset' || UiSourcePolicy.operandKinds.includes(source.kind)
     ? undefined
@@ -76,6 +79,7 @@ const rowElementIssue = (
 /** Types that cannot be compared hide values that do not fit. */
 const PRIORITIES: Readonly<Record<ComparisonIssueKind, number>> = {
   incomparableLocalizedText: 0,
+  incomparableValue: 0,
   incompatibleRelationalOperand: 1,
   nonNumericEqualityLiteral: 2,
   nonBooleanEqualityLiteral: 2,

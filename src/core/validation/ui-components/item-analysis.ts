@@ -7,6 +7,7 @@ import {
   UiComponentItem,
   type UiSourceSlot,
 } from '#core/model/ui-components/component-item.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { PropertyType } from '#core/values/types/property-type.ts'
@@ -14,7 +15,6 @@ import { checkButtonActionParameters, uiButtonParameters } from './button-parame
 import type { UiComponentContext } from './component-context.ts'
 import { analyzeCondition, type ComparisonTypes } from './condition-analysis.ts'
 import type { UiItemIssue } from './item-issue.ts'
-import { UiSlot } from './item-slots.ts'
 import { UiSourcePolicy } from './source-policy.ts'
 import { checkTableBandSource } from './wired-sources.ts'
 
@@ -77,10 +77,13 @@ function slotIssue(item: UiComponentItem, placed: UiSourceSlot, context: UiCompo
 
 type ValueIssueKind = 'nonNumericSource' | 'nonScalarSource' | 'nonTimestampSource'
 
-/** What an item shows must have a type that it can show; texts show anything. */
+/** What an item shows must have a type that it can show. */
 const SHOWN_TYPES: Partial<
   Record<UiComponentItem['kind'], readonly [kind: ValueIssueKind, isFit: (type: PropertyType) => boolean]>
 > = {
+  label: ['nonScalarSource', UiSourcePolicy.isTextCompatiblePropertyType],
+  templateLabel: ['nonScalarSource', UiSourcePolicy.isTextCompatiblePropertyType],
+  image: ['nonScalarSource', UiSourcePolicy.isTextCompatiblePropertyType],
   value: ['nonScalarSource', UiSourcePolicy.isScalarCompatiblePropertyType],
   countdown: ['nonTimestampSource', UiSourcePolicy.isTimestampPropertyType],
   gauge: ['nonNumericSource', UiSourcePolicy.isNumericPropertyType],

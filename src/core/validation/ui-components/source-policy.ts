@@ -17,6 +17,10 @@ export const UiSourcePolicy = {
   /** Whether one text shows the whole value; that of a reference is the id of its row. */
   isScalarCompatiblePropertyType: ({ kind }: PropertyType): boolean => kind === 'primitive' || kind === 'ref',
 
+  /** What a text can hold: a list or a record has no words of its own. */
+  isTextCompatiblePropertyType: (type: PropertyType): boolean =>
+    PropertyType.isScalar(type) || type.kind === 'localizedString',
+
   isNumericListPropertyType: (type: PropertyType): boolean =>
     type.kind === 'list' &&
     type.elementType.kind !== 'inlineElement' &&

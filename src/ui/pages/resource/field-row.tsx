@@ -148,8 +148,8 @@ export function FieldRow(props: FieldRowProps) {
   )
 }
 
-/** Escape brings back what the field held when it got the focus. */
-function useTakingBack() {
+/** For an element around fields: Escape brings back what they held when it got the focus. */
+export function useTakingBack() {
   const { begin, takeBack } = useContext(FieldEditsContext)
   return {
     ...useFocusWithin({ onEnter: begin, onLeave: begin }),

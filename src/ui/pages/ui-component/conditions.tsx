@@ -18,7 +18,7 @@ import {
 } from '#core/editing/ui-components/condition-changes.ts'
 import type { UiToggleItem } from '#core/model/ui-components/component-item.ts'
 import type { UiCondition } from '#core/model/ui-components/condition.ts'
-import { UiSlot } from '#core/validation/ui-components/item-slots.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import { COMPARISON_OPERATORS } from '#core/values/conditions/requirement-condition.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
@@ -28,6 +28,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from '#ui/pages/domain-type/actions/choice.tsx'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
+import { useTakingBack } from '#ui/pages/resource/field-row.tsx'
 import { useComponentEditing } from './component-editing.ts'
 import { OperandField } from './operand-field.tsx'
 
@@ -238,7 +239,13 @@ function LineRow({ field, line, path, isNegated = false, isOutsideNegated = fals
   const replace = (next: UiCondition) => change(path, () => next)
   const withNegation = (next: UiCondition): UiCondition => (isNegated ? { kind: 'not', child: next } : next)
   return (
-    <div data-line data-testid="condition-line" data-field={fieldKey(place)} className="flex min-w-0 flex-col gap-0.5">
+    <div
+      data-line
+      data-testid="condition-line"
+      data-field={fieldKey(place)}
+      {...useTakingBack()}
+      className="flex min-w-0 flex-col gap-0.5"
+    >
       <div className="flex items-start gap-1">
         <div className="flex min-w-0 flex-1 flex-wrap items-start gap-x-2 gap-y-1">
           <OperandField

@@ -7,8 +7,8 @@ import {
   type UiSourceSlot,
   uiComponentItemSources,
 } from '#core/model/ui-components/component-item.ts'
+import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
-import { UiSlot } from '#core/validation/ui-components/item-slots.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'

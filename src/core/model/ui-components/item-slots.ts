@@ -1,7 +1,7 @@
-import type { UiComponentItem, UiSourceSlot } from '#core/model/ui-components/component-item.ts'
-import type { UiComparisonCondition, UiCondition } from '#core/model/ui-components/condition.ts'
 import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { UiComponentItem, UiSourceSlot } from './component-item.ts'
+import type { UiComparisonCondition, UiCondition } from './condition.ts'
 
 /** Names a place inside an item, for findings and for the controls to which they lead. */
 export const UiSlot = {
