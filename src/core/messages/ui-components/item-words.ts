@@ -26,6 +26,7 @@ function worded([fact, remedy, params = {}]: Words, names: FindingNames): Findin
 const TARGETS: Readonly<Record<Extract<UiComponentFault, { kind: 'target' }>['failure'], Words>> = {
   typeGone: ['typeGone', 'chooseOtherType'],
   listGone: ['propertyGone', 'chooseOtherType'],
+  elementsWithoutKey: ['elementsWithoutKey', 'chooseKey'],
 }
 
 function wordsOf(issue: UiItemIssue): Words {

@@ -4,7 +4,10 @@ import type { UiOwnerFailure } from './item-owner.ts'
 
 /** What is wrong with a component, or with one item of it. */
 export type UiComponentFault =
-  | { readonly kind: 'target'; readonly failure: Exclude<UiOwnerFailure['kind'], 'sourceNotOperable'> }
+  | {
+      readonly kind: 'target'
+      readonly failure: Exclude<UiOwnerFailure['kind'], 'sourceNotOperable'> | 'elementsWithoutKey'
+    }
   | {
       readonly kind: 'item'
       readonly itemId: UiComponentItemId

@@ -55,7 +55,11 @@ const game = (components: ShortPackage['components']): ShortPackage => ({
         title: 'localizedString',
         power: 'int32',
         ends: 'timestamp',
-        parts: { elements: { weight: 'float32' } },
+        parts: {
+          elements: { side: { type: 'string', requirement: { kind: 'always' } }, weight: 'float32' },
+          key: ['side'],
+        },
+        notes: { elements: { text: 'string' } },
         count: { type: 'int32', requirement: { kind: 'always' } },
       },
       delegatedActions: [BUY],
@@ -96,6 +100,16 @@ test.each<[string, object, readonly object[]]>([
   ],
   ['a list that is missing', when(comparison(literal(null), 'eq', property('parts'))), []],
   ['nothing chosen', item('label'), warning('source', incomplete('sourceEmpty'))],
+  [
+    'neither a class nor anything chosen',
+    item('label', { componentClassName: '' }),
+    warning('source', incomplete('sourceEmpty')),
+  ],
+  [
+    'no class',
+    item('label', { componentClassName: '', source: property('title') }),
+    warning('componentClassName', { kind: 'defect' }),
+  ],
   [
     'a property that is gone',
     item('label', { source: property('gone') }),
@@ -226,10 +240,11 @@ test('of items with one class the last one is generated', () => {
   expect(faultsOf(pkg)).toMatchObject(warning('componentClassName', { kind: 'classNameTaken' }))
 })
 
-test('a component whose type or list is gone says so once', () => {
+test('a component without rows to show says so once', () => {
   const label = item('label', { source: property('code') })
-  expect(faultsOf(game({ Gone: [label], 'Item/power': [label] }))).toEqual([
+  expect(faultsOf(game({ Gone: [label], 'Item/power': [label], 'Item/notes': [label] }))).toEqual([
     { tier: 'error', source: { kind: 'target', failure: 'typeGone' } },
     { tier: 'error', source: { kind: 'target', failure: 'listGone' } },
+    { tier: 'warning', source: { kind: 'target', failure: 'elementsWithoutKey' } },
   ])
 })

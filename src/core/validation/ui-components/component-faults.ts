@@ -53,7 +53,7 @@ export const componentFaults = (checked: CheckedPackage): readonly Fault[] => {
     const faults = bound.pkg.uiComponents.toArray().flatMap((definition) => {
       const subject = { kind: 'uiComponent', packageId: bound.pkg.id, definitionId: definition.id } as const
       return faultsOf(definition, contexts).map((source): Fault => {
-        const isError = source.kind === 'target' || isLossOf(source.issue)
+        const isError = source.kind === 'target' ? source.failure !== 'elementsWithoutKey' : isLossOf(source.issue)
         return { family: 'uiComponent', subject, tier: isError ? 'error' : 'warning', source }
       })
     })
@@ -68,6 +68,9 @@ function faultsOf(definition: UiComponentDefinition, contexts: UiComponentContex
     // The page of the type tells what it builds on and lacks.
     return kind === 'sourceNotOperable' ? [] : [{ kind: 'target', failure: kind }]
   }
+  const owner = Result.valueOrUndefined(contexts.ownerOf(definition.target))
+  // Nothing of the component can be generated before.
+  if (owner?.isKeyed === false) return [{ kind: 'target', failure: 'elementsWithoutKey' }]
   return analysis.value.flatMap(({ item: { id: itemId, name, componentClassName }, result }) =>
     result.kind === 'success'
       ? []

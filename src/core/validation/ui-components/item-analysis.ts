@@ -34,7 +34,11 @@ export function analyzeUiComponentItem(
   context: UiComponentContext,
 ): Result<UiItemWiring, readonly UiItemIssue[]> {
   const unfinished = defects.flatMap((defect) => defectIssue(item, defect) ?? [])
-  if (unfinished.length > 0) return Result.failure(unfinished)
+  if (unfinished.length > 0) {
+    // An item without a class gets a name for it once it shows something.
+    const shown = unfinished.filter((issue) => issue.slot !== UiSlot.className || item.componentClassName !== '')
+    return Result.failure(shown.length > 0 ? shown : unfinished)
+  }
   const sources = UiComponentItem.sources(item).flatMap((slot) => slotIssue(item, slot, context) ?? [])
   if (sources.length > 0) return Result.failure(sources)
   if (item.kind === 'buttonAction') return analyzeButton(item, context)

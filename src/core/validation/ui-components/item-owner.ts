@@ -18,6 +18,8 @@ export type UiItemOwner = {
   /** What the class of the type is called, and the lists from there, each of which adds its name. */
   readonly hostClassName: string
   readonly steps: readonly { readonly propertyName: PropertyName }[]
+  /** Elements without a key are values of their row: no component can show one of them. */
+  readonly isKeyed: boolean
   readonly rows: RowSourceCoordinate
   /** As the package of the component reads them. */
   readonly properties: EffectiveProperties
@@ -57,6 +59,7 @@ export function uiItemOwnerOf(
     name: schema.name,
     hostClassName: contextOf(scope).registry.resolveCanonicalEmitName(host.resolved),
     steps,
+    isKeyed: steps.every(({ schema: { elementKey = [] } }) => elementKey.length > 0),
     rows,
     properties: InlineElementSchema.effectiveProperties(schema),
     actions: readOwnedInlineDelegatedActions({ schema, coordinate: rows, structure, catalog }).actions,
@@ -75,6 +78,7 @@ function ownerOfType(typeId: DomainTypeId, scope: UiComponentScope): Result<UiIt
     name: resolved.name,
     hostClassName: registry.resolveCanonicalEmitName(resolved),
     steps: [],
+    isKeyed: true,
     rows: { kind: 'ordinary', type: canonicalType },
     properties: resolved.effectiveProperties,
     actions: ofClass?.filter(({ authored }) => known.has(authored.stableKey)) ?? resolvedDelegatedActions,
