@@ -2,13 +2,18 @@ import type { GeneratedFile, TypeOwner } from '#codegen/csharp-text/generated-fi
 import type { CanonicalTypes } from '#core/model/canonical-types/canonical-types.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GeneratedProjectArtifacts } from './generation-outcome.ts'
+import type { DistinctFiles } from './same-files.ts'
 
 /** Under which declaration each type gets its class. */
-export const emissionsOf = ({ emitterByIdentity }: CanonicalTypes): ReadonlyMap<string, PackageTypeKey> =>
+export const emissionsOf = (
+  { emitterByIdentity }: CanonicalTypes,
+  { originals }: Pick<DistinctFiles, 'originals'>,
+): ReadonlyMap<string, PackageTypeKey> =>
   new Map(
-    Array.from(emitterByIdentity.values()).flatMap(({ declaration, declarations }) =>
-      declarations.map((one) => [PackageTypeKey.toKeyString(one), declaration] as const),
-    ),
+    Array.from(emitterByIdentity.values()).flatMap(({ declaration, declarations }) => {
+      const emission = originals.get(PackageTypeKey.toKeyString(declaration)) ?? declaration
+      return declarations.map((one) => [PackageTypeKey.toKeyString(one), emission] as const)
+    }),
   )
 
 /** The declaration under which the type is generated, which may be one of another package; nothing for no class. */

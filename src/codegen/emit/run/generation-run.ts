@@ -221,7 +221,7 @@ function* steps({
     artifacts: {
       ...files,
       managedFiles,
-      emissionByDeclaration: emissionsOf(planning.registry.types),
+      emissionByDeclaration: emissionsOf(planning.registry.types, distinct),
       scripts,
     },
     warnings,
