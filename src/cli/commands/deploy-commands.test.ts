@@ -16,6 +16,7 @@ import { runCommand } from '#fixtures/cli-host.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { errorAnswer } from '#test-backend/answers.ts'
 import { type Backend, startBackend } from '#test-backend/backend-server.ts'
 
 let backend: Backend
@@ -235,6 +236,33 @@ test('packages of one name need a stack that only one of them is sent to', async
   })
   const elsewhere = ['--stack', 'clubs', '--project', 'lagoon']
   expect(await sendPackage('guilds', projectDir, ...elsewhere)).toMatchObject({ status: 0 })
+})
+
+test('a package with a new name goes on in its stack, but only when it is told to', async () => {
+  expect(await sendPackage('guilds')).toMatchObject({ status: 0 })
+  const held = backend.resourcesOf('Guilds')
+  edit('guilds/package.json', (text) => text.replace('"Guilds"', '"Clans"'))
+  expect(await sendPackage('guilds')).toMatchObject({
+    status: 2,
+    err: expect.stringMatching(/^The stack Guilds has .* in Clans, so that nothing was sent\. Pass --stack Guilds /),
+  })
+  edit('season/package.json', (text) => text.replace('"Season"', '"Guilds"'))
+  expect((await sendPackage('guilds')).err).toMatch(/The package season is sent to Guilds by its name\./)
+  expect([backend.resourcesOf('Guilds'), backend.resourcesOf('Clans').size]).toEqual([held, 0])
+
+  expect(await sendPackage('guilds', projectDir, '--stack', 'Guilds')).toMatchObject({ status: 0 })
+  expect(backend.resourcesOf('Guilds')).toEqual(held)
+})
+
+test('a package is sent, also where nothing can be compared', async () => {
+  const silent = await startBackend({
+    settleAfterReads: 0,
+    answer: ({ line }) => (/^POST \S+ \/stack\/|^GET \S+ \/stack$/.test(line) ? errorAnswer(500, []) : undefined),
+  })
+  onTestFinished(() => silent.close())
+  for (const [name, value] of Object.entries(silent.environment)) vi.stubEnv(name, value)
+  expect(await sendPackage('guilds')).toMatchObject({ status: 0 })
+  expect(silent.resourcesOf('Guilds').size).toBe(2)
 })
 
 test('a package without resources is not sent, and that is no failure', async () => {

@@ -20,6 +20,7 @@ import { isDeployTemplate } from '#host/backend/sessions/template-resources.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
+import { earlierStackRefusal, type SentByName } from './earlier-stack-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
 import { readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, cancelledSending, type ProgressReporter } from './stack-waits.ts'
@@ -36,6 +37,8 @@ type TemplateRead = {
   /** Where it came from, for messages. */
   readonly origin: string
   readonly diagnostics: readonly CliDiagnostic[]
+  /** Absent for files, and where the command line names the stack. */
+  readonly sentByName?: SentByName
 }
 
 type TemplateSending = {
@@ -59,12 +62,15 @@ export async function deploySendCommand({
   const maxDurationMs = timeout.value
   const template = await readTemplateForSend(source.value, parsed, host)
   if (template.kind === 'failure') return template
-  const { stackName, yaml, origin, diagnostics } = template.value
+  const { stackName, yaml, origin, diagnostics, sentByName } = template.value
   if (yaml === undefined) return Result.success({ data: { stackName, action: 'notSent' }, lines: [], diagnostics })
 
   // Whoever reads them may still stop the command.
   writeDiagnostics(diagnostics, console.error)
   const outcome = await withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
+    const refusal = sentByName && (await earlierStackRefusal(client, sentByName))
+    if (refusal !== undefined) return Result.failure(refusal)
+    if (signal.aborted) return Result.failure(cancelledSending(stackName))
     console.error(`Sending ${origin} to stack ${stackName}`)
     const sent = await Promise.race([upsertStack(client, stackName, yaml), once(signal, 'abort').then(() => null)])
     if (sent === null) return Result.failure(cancelledSending(stackName))
@@ -124,6 +130,7 @@ export async function readTemplateForSend(
   }
   const stack = {
     stackName: source.stackName ?? DeployStackName.normalize(pkg.name),
+    isNamed: source.stackName !== undefined,
     refusal: refuseStackName(pkg, project, source.stackName),
   }
   return buildPackageTemplate(pkg, stack, loaded.value)
@@ -167,6 +174,8 @@ function stackNameFailure({ packageId, stackName, problem }: StackNameRefusal, p
 
 type JudgedStack = {
   readonly stackName: string
+  /** By the command line, not by the package. */
+  readonly isNamed: boolean
   /** Why no template may be sent there. */
   readonly refusal: CliFailure | undefined
 }
@@ -174,7 +183,7 @@ type JudgedStack = {
 /** Built before anything connects, and where Ctrl+C ends the process. */
 function buildPackageTemplate(
   pkg: Package,
-  { stackName, refusal: stackRefusal }: JudgedStack,
+  { stackName, isNamed, refusal: stackRefusal }: JudgedStack,
   deployed: ProjectToDeploy,
 ): Result<TemplateRead, CliFailure> {
   const { project, catalog } = deployed
@@ -188,7 +197,11 @@ function buildPackageTemplate(
   const { template } = preparation
   const diagnostics = [...deployed.diagnostics, ...templateNotes(pkg, preparation, deployed)]
   const origin = `package ${pkg.id}`
-  if (preparation.kind === 'ready') return Result.success({ stackName, yaml: template.yaml, origin, diagnostics })
+  if (preparation.kind === 'ready') {
+    const { yaml, resourceCount } = template
+    const sentByName = isNamed ? undefined : { pkg, project, stackName, yaml, resourceCount }
+    return Result.success({ stackName, yaml, origin, diagnostics, ...(sentByName && { sentByName }) })
+  }
   // A stack that the package must not be sent to is not its own to delete.
   const removal = stackRefusal === undefined ? `; stack delete --stack ${stackName} removes it` : ''
   const message = `${pkg.id} has no resources, so that nothing was sent. A stack that it had stays as it is${removal}`

@@ -1,4 +1,4 @@
-import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
+import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import { resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
@@ -22,6 +22,19 @@ type WantedResource = Pick<ChangeSetItem, 'resourceName' | 'resourceType'>
 export type StackHolders = {
   holderOf(resource: WantedResource, besides: string): string | undefined
 }
+
+/** Says of what a stack would get anew which other one has it: its creation fails as long as that one does. */
+export const withHolders = (
+  { items, isNewStack }: StackChangeSet,
+  holders: StackHolders,
+  stackName: string,
+): StackChangeSet => ({
+  isNewStack,
+  items: items.map((item) => {
+    const heldBy = item.operation === 'create' ? holders.holderOf(item, stackName) : undefined
+    return heldBy === undefined ? item : { ...item, heldBy }
+  }),
+})
 
 /** The listed template of such a stack may be the one that was refused. */
 const ROLLED_BACK = /^ROLLBACK_/

@@ -9,7 +9,7 @@ import { readStackStatus } from '#host/backend/stack-access.ts'
 import { collectStackEvents, EVENT_PAGE_CAP } from '#host/backend/stack-events.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { previewChangeSet } from './change-set.ts'
-import { readStackHolders, type StackHolders } from './declaring-stacks.ts'
+import { readStackHolders, type StackHolders, withHolders } from './declaring-stacks.ts'
 import type { SignedInAccount } from './window-account.ts'
 
 type StackTemplate = { readonly stackName: string; readonly yaml: string }
@@ -61,11 +61,7 @@ export class DeploySession {
         this.#holders = undefined
         return holders
       }
-      const items = compared.data.items.map((item) => {
-        const heldBy = item.operation === 'create' ? holders.data.holderOf(item, stackName) : undefined
-        return heldBy === undefined ? item : { ...item, heldBy }
-      })
-      return { success: true, data: { ...compared.data, items } }
+      return { success: true, data: withHolders(compared.data, holders.data, stackName) }
     } finally {
       this.#comparisons -= 1
       if (this.#comparisons === 0) this.#holders = undefined

@@ -1,4 +1,5 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
+import { addsAll, earlierStackOf } from '#core/deploy/sending/earlier-stack.ts'
 import { DeployStackName, type StackCandidate } from '#core/model/package-sources/stack-name.ts'
 import { stronglyConnectedComponents } from '#core/values/collections/strongly-connected-components.ts'
 import { DeployAllEntries, type DeployAllEntry } from './deploy-entries.ts'
@@ -72,7 +73,7 @@ export function heldResourcesOf(entries: readonly DeployAllEntry[]): readonly He
 const helpFor = (entry: DeployAllEntry, owner: DeployAllEntry | undefined): HeldResourceHelp =>
   owner?.preparation.kind === 'ready'
     ? { kind: 'declaredTwice', ...nameOf(owner) }
-    : { kind: addsAll(entry) ? 'enterStack' : 'deleteStack' }
+    : { kind: isNewInStack(entry) ? 'enterStack' : 'deleteStack' }
 
 const nameOf = ({ packageName }: StackCandidate) => ({ packageName })
 
@@ -83,21 +84,20 @@ export function exchangesOf(entries: readonly DeployAllEntry[]): readonly (reado
   return stronglyConnectedComponents(receivers).components.filter((members) => members.length > 1)
 }
 
-/** Nothing that the package declares is in its stack yet. */
-const addsAll = (entry: DeployAllEntry): boolean =>
+const isNewInStack = (entry: DeployAllEntry): boolean =>
   entry.changeSetState.status === 'loaded' &&
-  DeployAllEntries.changesOf(entry, 'create').length === DeployAllEntries.resourceCountOf(entry)
+  addsAll(entry.changeSetState.result.items, DeployAllEntries.resourceCountOf(entry))
 
 /** Its present stack loses nothing when another package takes it over. */
 const leavesItsStack = (entry: DeployAllEntry): boolean =>
-  entry.stackNameFrom === 'package' && (entry.preparation.kind === 'noResources' || addsAll(entry))
+  entry.stackNameFrom === 'package' && (entry.preparation.kind === 'noResources' || isNewInStack(entry))
 
-/** The stack that has most of what the package declares. */
 function wantedStackOf(entry: DeployAllEntry) {
-  if (entry.stackNameFrom !== 'package' || entry.preparation.kind !== 'ready' || !addsAll(entry)) return undefined
-  const holders = DeployAllEntries.changesOf(entry, 'create').flatMap(({ heldBy }) => heldBy ?? [])
-  const [most] = [...Map.groupBy(holders, (stackName) => stackName)].sort(([, a], [, b]) => b.length - a.length)
-  return most && { entry, stackName: most[0], count: most[1].length }
+  const { changeSetState } = entry
+  if (entry.stackNameFrom !== 'package' || entry.preparation.kind !== 'ready') return undefined
+  if (changeSetState.status !== 'loaded') return undefined
+  const earlier = earlierStackOf(changeSetState.result.items, DeployAllEntries.resourceCountOf(entry))
+  return earlier && { entry, ...earlier }
 }
 
 /**
@@ -109,7 +109,9 @@ export function claimStacks(entries: readonly DeployAllEntry[]): readonly Deploy
   const owners = byStack(entries)
   const notDeployed = new Set(entries.flatMap(({ unlistedPackages }) => unlistedPackages.map(stackOf)))
   const claimed = new Map<string, DeployAllEntry>()
-  const wanted = entries.flatMap((entry) => wantedStackOf(entry) ?? []).sort((a, b) => b.count - a.count)
+  const wanted = entries
+    .flatMap((entry) => wantedStackOf(entry) ?? [])
+    .sort((a, b) => b.resourceCount - a.resourceCount)
   for (const { entry, stackName } of wanted) {
     const owner = owners.get(stackName)
     const isFree = owner === undefined || leavesItsStack(owner)

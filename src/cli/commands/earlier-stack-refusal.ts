@@ -1,0 +1,45 @@
+import { CliFailure } from '#cli/frame/cli-result.ts'
+import { addsAll, earlierStackOf } from '#core/deploy/sending/earlier-stack.ts'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { replyOf } from '#host/backend/backend-reply.ts'
+import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import { previewChangeSet } from '#host/backend/sessions/change-set.ts'
+import { readStackHolders, withHolders } from '#host/backend/sessions/declaring-stacks.ts'
+
+/** A package that is sent to the stack of its name. */
+export type SentByName = {
+  readonly pkg: Package
+  readonly project: Project
+  readonly stackName: string
+  readonly yaml: string
+  readonly resourceCount: number
+}
+
+/**
+ * After a package got another name its resources still belong to the stack of the old one, and a new one fails. The
+ * command does not go on there by itself, since nobody would see what it deletes. Without an answer nothing is refused.
+ */
+export async function earlierStackRefusal(
+  client: DeployRestClient,
+  { pkg, project, stackName, yaml, resourceCount }: SentByName,
+): Promise<CliFailure | undefined> {
+  const compared = await previewChangeSet(client, stackName, yaml)
+  if (!compared.success || !addsAll(compared.data.items, resourceCount)) return undefined
+  const holders = await replyOf('deploy', () => readStackHolders(client))
+  if (!holders.success) return undefined
+  const earlier = earlierStackOf(withHolders(compared.data, holders.data, stackName).items, resourceCount)
+  if (earlier === undefined) return undefined
+  const owner = project.packages
+    .toArray()
+    .find((other) => other !== pkg && DeployStackName.normalize(other.name) === earlier.stackName)
+  const remedy =
+    owner === undefined
+      ? `Pass --stack ${earlier.stackName} to update that one, where players keep their data. Deleting it deletes the data`
+      : `The package ${owner.id} is sent to ${earlier.stackName} by its name. If ${pkg.id} was sent there before, pass ` +
+        `--stack ${earlier.stackName}, and send ${owner.id} to another stack. Else remove from one of the two packages ` +
+        'what both have'
+  const message = `The stack ${earlier.stackName} has what ${pkg.id} would make anew in ${stackName}, so that nothing was sent. ${remedy}`
+  return CliFailure.usage('CLI_STACK_ELSEWHERE', message, { stackName: earlier.stackName })
+}
