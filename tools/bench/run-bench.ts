@@ -35,6 +35,7 @@ import { scriptBuild } from './script-build.ts'
 import { closeTemplateWindow, templateText } from './template-text.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
+import { unwrittenReads } from './unwritten-reads.ts'
 import { windowStart } from './window-start.ts'
 
 const benches: readonly Bench[] = [
@@ -70,6 +71,7 @@ const benches: readonly Bench[] = [
   ...binderPlans,
   ...generatedCode,
   csharpReading,
+  unwrittenReads,
   ...projectFolder,
 ]
 
