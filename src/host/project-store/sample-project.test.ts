@@ -1,6 +1,10 @@
 import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
+import { isAppRoutePath } from '#core/contract/app-routes.ts'
+import { isSimpleModeRoute, toSimpleRoute } from '#core/contract/simple-routes.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { findingUrl } from '#core/messages/findings/finding-fields.ts'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -47,4 +51,20 @@ test('of the sample project exactly that is marked for which a deployment refuse
 test('an emptied cell of the sample project is told and sent like one that was never filled', async () => {
   const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
   expect(unequalBlankCellsOf(data.project)).toEqual([])
+})
+
+test('from simple mode, what a deletion spoils of the sample project leads to a simple page, or to programmers', async () => {
+  const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
+  const links = Array.from(triedDeletions(data.project), ({ after: project }) =>
+    Array.from(project, (pkg) => {
+      const { subjects, findingsOf } = collectPackageValidationDetails({ project, pkg, catalog: realCatalog })
+      return subjects.flatMap(findingsOf).map((finding) => findingUrl(finding, { isAdded: () => false }))
+    }),
+  ).flat(2)
+  const pages = new Set(links.map((url) => (url === undefined ? undefined : toSimpleRoute(url))))
+  expect(pages.size).toBeGreaterThan(10)
+  for (const url of pages) {
+    if (url !== undefined)
+      expect([url, isSimpleModeRoute(url) && isAppRoutePath(url.replace(/\?.*/, ''))]).toEqual([url, true])
+  }
 })

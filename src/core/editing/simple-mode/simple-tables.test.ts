@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { FIRST_ROWS, gameWithFeatures, withOwnProperty } from '#fixtures/shipped-features.ts'
 import { simpleHostOf, visibleSimpleTableGroups } from './simple-tables.ts'
 
 const listed = (project: Project) =>
@@ -27,6 +27,12 @@ test('tables stand with their feature, wherever their rows are', async () => {
     ['shop', 'Offer 0 in shop/dt_Offer'],
     ['game', 'Boss 0 in game/dt_Boss'],
   ])
+})
+
+test('the first own property leaves a table in its place', async () => {
+  const [items, shop] = listed(withOwnProperty(await gameWithFeatures(), 'rarity'))
+  expect(items?.map((line) => line.split(' ')[0])).toEqual(['items', 'Bag', 'Item'])
+  expect(shop).toEqual(['shop', 'Offer 0 in shop/dt_Offer'])
 })
 
 test('the package that has features keeps the rows of all', () => {

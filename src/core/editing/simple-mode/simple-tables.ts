@@ -14,6 +14,7 @@ import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /** The rows of a type, of which there is one table however many packages list it, and wherever it is opened. */
@@ -42,7 +43,9 @@ export function visibleSimpleTableGroups(project: Project, catalog: Catalog): re
       return []
     return [{ key, entry, target, rowCount: rowCountOf(project, entry), isSent: sentTypesOf(project).has(key) }]
   }).flat()
-  const byPackage = Map.groupBy(tables, ({ entry }) => entry.rowType.packageId)
+  // In the index the first own property takes a table out of its place.
+  const inPlace = inNaturalOrder(tables, ({ entry }) => entry.name ?? entry.rowType.domainTypeId)
+  const byPackage = Map.groupBy(inPlace, ({ entry }) => entry.rowType.packageId)
   return project.dependencyGraph.sortDependenciesFirstStable().flatMap(({ id }) => {
     const ofPackage = byPackage.get(id)
     return ofPackage === undefined ? [] : [{ packageId: id, tables: ofPackage }]

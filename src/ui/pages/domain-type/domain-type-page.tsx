@@ -1,12 +1,11 @@
-import { type ReactNode, type RefObject, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react'
-import { Link, useLocation, useParams, useSearchParams } from 'react-router'
+import { type ReactNode, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { Link, useParams } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { labelBeside } from '#core/messages/localized-entry.ts'
-import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, type PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
-import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { SplitPanes } from '#ui/kit/layout/split-panes.tsx'
@@ -26,10 +25,10 @@ import { type DomainTypeEditorModel, useDomainTypeEditorModel } from './editor-m
 import { IdentitySection } from './identity/identity-section.tsx'
 import { type PropertyDialog, PropertyDialogs } from './opened-property-dialog.tsx'
 import { OverlayHeader } from './overlay-header.tsx'
-import { cellElement } from './properties/cell-keys.ts'
 import { PropertiesSection } from './properties-section.tsx'
 import { TypeName } from './type-name.tsx'
 import { UsagePanel } from './usage/usage-panel.tsx'
+import { useFirstFocus } from './use-first-focus.ts'
 import { useIsLowPage } from './use-is-low-page.ts'
 
 /** The page of one type of a package. */
@@ -193,29 +192,6 @@ function TypeSections({ model, isEditable, selectedId, onSelect, children }: Typ
       <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
     </div>
   )
-}
-
-/** A type without properties wants some; else the address may name a property. */
-function useFirstFocus(
-  sections: RefObject<HTMLElement | null>,
-  isEmpty: boolean,
-  select: (id: PropertyId) => void,
-): void {
-  const { key } = useLocation()
-  const [query] = useSearchParams()
-  const asked = query.get('property')
-  const isNew = useRef(isEmpty)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: who follows the same link again is led there again
-  useEffect(() => {
-    if (asked === null && !isNew.current) return
-    if (asked !== null) select(PropertyId.trusted(asked))
-    const name = cellElement(sections.current, asked ?? '+', 'name')
-    const row = name?.closest('[data-row]')
-    // What is wrong with a property is mended in the cell that is marked.
-    const target = row?.querySelector<HTMLElement>('[aria-invalid="true"]') ?? name
-    row?.scrollIntoView({ block: 'nearest' })
-    if (target !== null) moveFocus(target)
-  }, [key, asked, sections, select])
 }
 
 function TypeFindings({ model: { findings } }: { model: DomainTypeEditorModel }) {

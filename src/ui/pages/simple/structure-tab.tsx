@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import type { NewProperty } from '#core/editing/domain-type/commands/properties.ts'
 import { addHostedMasterDataProperty } from '#core/editing/hosting/hosted-property.ts'
 import { simpleHostOf } from '#core/editing/simple-mode/simple-tables.ts'
@@ -10,6 +10,7 @@ import { type PropertyDialog, PropertyDialogs } from '#ui/pages/domain-type/open
 import { type SimpleProperties, SimplePropertiesContext } from '#ui/pages/domain-type/properties/table-context.ts'
 import { TypeProperties } from '#ui/pages/domain-type/properties-section.tsx'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useFirstFocus } from '#ui/pages/domain-type/use-first-focus.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { type ShownTable, TableHeader } from './table-header.tsx'
@@ -20,14 +21,16 @@ export function StructureTab({ rowType, ...header }: ShownTable) {
   const { packageId, domainTypeId } = shownDeclaration(project, rowType)
   const model = useDomainTypeEditorModel(packageId, domainTypeId)
   const simple = useSimpleProperties(rowType)
+  const columns = useRef<HTMLElement>(null)
   const [selectedId, select] = useState<PropertyId>()
+  useFirstFocus(columns, false, select)
   const [dialog, setDialog] = useState<PropertyDialog | null>(null)
   const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
   if (model.kind === 'failure') return <TableHeader {...header} />
   return (
     <>
       <TableHeader {...header} />
-      <main data-testid="simple-structure" className="min-h-0 flex-1 overflow-y-auto py-2 pr-4 pl-9">
+      <main ref={columns} data-testid="simple-structure" className="min-h-0 flex-1 overflow-y-auto py-2 pr-4 pl-9">
         <SimplePropertiesContext value={simple}>
           <TypeProperties
             model={model.value}

@@ -39,12 +39,13 @@ export function SimpleTablePage() {
   const domainTypeId = DomainTypeId.trusted(useParams().domainTypeId ?? '')
   const rowOwnerPackageId = useRowOwnerParam()
   const { pathname } = useLocation()
-  const tab = tabOf(pathname)
   const shown = useSimpleGame()
   const rowType = project.typeIndex.rowTypeOf({ packageId: rowOwnerPackageId ?? pkg.id, domainTypeId })
   const key = PackageTypeKey.toKeyString(rowType)
   const table = shown && tablesOfGame(shown.game).find((one) => one.key === key)
   const typeName = project.getPackage(rowType.packageId)?.domainTypes.get(rowType.domainTypeId)?.name
+  // Only the table itself tells what happened to its type.
+  const tab = typeName === undefined ? 'data' : tabOf(pathname)
   const next = shown?.steps.find(({ state }) => state === 'next')?.fact
   const isNextStep = next?.kind === 'emptyTable' && next.table.key === key
   const title = table === undefined ? (typeName ?? domainTypeId) : words.table(table)
