@@ -6,6 +6,7 @@ import { realCatalog } from '#fixtures/real-catalog.ts'
 import { testGames } from './game-tests.ts'
 import { projectFiles } from './project-files.ts'
 import { sdkText } from './sdk-classes.ts'
+import { sentGames } from './sent-games.ts'
 
 /** All in one project, since the compiler takes most of its time to begin. */
 function manyProjects(): ShortProject {
@@ -26,4 +27,5 @@ await testGames({
     ],
     program: 'planned/Nothing.cs',
   }),
+  'rows that only their actions tell': () => sentGames(33),
 })
