@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import { KvxModelName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import { namedModelAt, namingProperty, sentNamesOf } from './sent-names.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
+import { namingProperty, sentNamesOf } from './sent-names.ts'
 
 const location = { service: KvxServiceName.trusted('inventory'), modelName: KvxModelName.trusted('SimpleItemModel') }
 
@@ -60,6 +62,25 @@ test('namespaces are listed, too', () => {
   const namespaces = { ...location, modelName: KvxModelName.trusted('Namespace') }
   expect(sentNamesOf({ project, pkg: bound.pkg, catalog, location: namespaces })).toEqual([
     { name: 'inventory', texts: '' },
+  ])
+})
+
+test('the roles of a guild are listed although no key carries their names', () => {
+  const guilds = buildProject({
+    core: {
+      masterData: {
+        Guilds: namedResource('guild/Namespace', 'guilds'),
+        Guild: namedResource('guild/GuildModel', 'clan', 'Guilds'),
+        Master: namedResource('guild/RoleModel', 'master', 'Guild'),
+        Member: namedResource('guild/RoleModel', 'member', 'Guild'),
+      },
+    },
+  })
+  const { pkg } = requirePackage(guilds, PackageId.trusted('core'))
+  const roles = { service: KvxServiceName.trusted('guild'), modelName: KvxModelName.trusted('RoleModel') }
+  expect(sentNamesOf({ project: guilds, pkg, catalog, location: roles }).map(({ name }) => name)).toEqual([
+    'master',
+    'member',
   ])
 })
 

@@ -1,4 +1,3 @@
-import { modelNamedByKey } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -15,40 +14,12 @@ import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
-import type { ChoosingResource, FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
-import { keyListedIn } from '#core/validation/action-targets/amounts.ts'
-import { targetModelOf } from '#core/validation/action-targets/named-targets.ts'
+import type { ChoosingResource } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { entryNameKey } from '#core/validation/action-targets/entries.ts'
 import { keysOfSentRow, sentNamespaceOf } from '#core/validation/action-targets/sent-rows.ts'
 import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
-import type { KvxActionName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
-import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
-
-/** A model of the service, or the request of an action. */
-type FieldHolder =
-  { readonly service: KvxServiceName } | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
-
-/**
- * The model of which a field names an entry. In requests the catalog also declares plain texts that do so; they are
- * called like the key that they hold.
- */
-export function namedModelAt(
-  { path, type }: Pick<FilledField, 'path' | 'type'>,
-  holder: FieldHolder,
-  catalog: Catalog,
-): KvxResourceLocation | undefined {
-  const entry = 'actionName' in holder ? catalog.getTransactionActionEntry(holder.actionName) : undefined
-  const service = 'service' in holder ? holder.service : entry?.service.serviceName
-  if (service === undefined) return undefined
-  if (type.kind === 'keyRef') return { service, modelName: type.targetModel }
-  const isText = type.kind === 'primitive' && type.primitiveType === 'string'
-  const name = PropertyPath.fromBindingParameterPath(path).segments.at(-1)?.name
-  if (entry === undefined || !isText || name === undefined) return undefined
-  const keyName = keyListedIn(entry.action.action, name) ?? name
-  const modelName = modelNamedByKey(catalog, targetModelOf(entry), keyName)
-  return modelName && { service, modelName }
-}
 
 type SentModel = {
   readonly project: Project
@@ -69,7 +40,7 @@ export type SentName = {
  * would be sent too. It looks at rows, so that it is computed when a list opens.
  */
 export function sentNamesOf({ project, pkg, catalog, location }: SentModel): readonly SentName[] {
-  const keyName = catalog.getModelFor(location)?.keys.at(-1)?.externalName
+  const keyName = entryNameKey(catalog.getModelFor(location))
   if (keyName === undefined) return []
   const names = new Map<string, SentName>()
   for (const holder of project.dependencyGraph.getDependencyClosurePackages(pkg)) {

@@ -4,7 +4,7 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
-import type { DeployedEntries, KeyReader, LeftOutRows } from './entries.ts'
+import { type DeployedEntries, entryNameKey, type KeyReader, type LeftOutRows } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
 
 export type EffectTarget<Row> =
@@ -97,7 +97,7 @@ export class EffectTargets<Row> {
     const index = found.indexOf(undefined)
     const missing = chain[index]
     const holderId = found[index - 1]
-    const keyName = missing && this.#catalog.getModelFor(missing)?.keyChain.orderedExternalNames.at(-1)
+    const keyName = missing && entryNameKey(this.#catalog.getModelFor(missing))
     const name = keyName && keyOf(keyName)
     if (!missing || !keyName || !name) return undefined
     if (holderId !== undefined) return { kind: 'entry', location: missing, keyName, name, holderId }

@@ -146,3 +146,82 @@ test.each<[string, ShortProgram, object]>([
   }
   expect(told({ masterData })).toMatchObject([{ code: 'missingTargets', ...source }])
 })
+
+const LOTTERY: Readonly<Record<string, ShortMasterData>> = {
+  Draws: namedResource('lottery/Namespace', 'draws'),
+  Prizes: namedResource('lottery/PrizeTable', 'prizes', 'Draws'),
+  Lottery: {
+    model: 'lottery/LotteryModel',
+    parent: 'Draws',
+    bindings: { name: 'static "gacha"', mode: 'static "normal"', method: 'static "prize_table"' },
+  },
+}
+
+const GUILD: Readonly<Record<string, ShortMasterData>> = {
+  Guilds: namedResource('guild/Namespace', 'guilds'),
+  Guild: {
+    model: 'guild/GuildModel',
+    parent: 'Guilds',
+    bindings: { name: 'static "clan"', guildMasterRole: 'static "master"' },
+  },
+  Role: namedResource('guild/RoleModel', 'master', 'Guild'),
+}
+
+/** With one more field. */
+const withField = (resources: Readonly<Record<string, ShortMasterData>>, key: string, field: string, value: string) => {
+  const resource = resources[key]
+  return {
+    ...resources,
+    ...(resource && { [key]: { ...resource, bindings: { ...resource.bindings, [field]: value } } }),
+  }
+}
+
+test.each<[string, Readonly<Record<string, ShortMasterData>>, readonly object[]]>([
+  ['the prize table of a lottery', withField(LOTTERY, 'Lottery', 'prizeTableName', 'static "prizes"'), []],
+  [
+    'a prize table that got another name',
+    withField(LOTTERY, 'Lottery', 'prizeTableName', 'static "prices"'),
+    [{ names: ['prices'], holder: { resourceId: 'md_Draws' }, field: { parameterName: 'prizeTableName' } }],
+  ],
+  [
+    'a prize table although a script chooses',
+    withField(
+      withField(LOTTERY, 'Lottery', 'prizeTableName', 'static "prices"'),
+      'Lottery',
+      'method',
+      'static "script"',
+    ),
+    [],
+  ],
+  ['the roles of a guild', withField(GUILD, 'Guild', 'guildMemberDefaultRole', 'static "master"'), []],
+  [
+    'a misspelt role',
+    withField(GUILD, 'Guild', 'guildMemberDefaultRole', 'static "mastr"'),
+    [{ names: ['mastr'], holder: { resourceId: 'md_Guild' }, field: { parameterName: 'guildMemberDefaultRole' } }],
+  ],
+  [
+    'a counter that does not exist',
+    {
+      Missions: namedResource('mission/Namespace', 'missions'),
+      Counter: namedResource('mission/CounterModel', 'wins', 'Missions'),
+      Daily: namedResource('mission/MissionGroupModel', 'daily', 'Missions'),
+      First: {
+        model: 'mission/MissionTaskModel',
+        parent: 'Daily',
+        bindings: { name: 'static "first"', 'targetCounter.counterName': 'static "win"' },
+      },
+    },
+    [{ names: ['win'], holder: { resourceId: 'md_Missions' }, field: { parameterName: 'targetCounter.counterName' } }],
+  ],
+  [
+    'the storage area of a form',
+    {
+      Forms: namedResource('formation/Namespace', 'forms'),
+      Mold: namedResource('formation/MoldModel', 'party', 'Forms'),
+      Form: namedResource('formation/FormModel', 'slots', 'Mold'),
+    },
+    [],
+  ],
+])('fields that name %s', (_, masterData, sources) => {
+  expect(told({ masterData })).toMatchObject(sources)
+})

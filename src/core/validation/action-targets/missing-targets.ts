@@ -18,22 +18,42 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import type { ValuePath } from '#core/values/paths/property-path.ts'
+import { ValuePath } from '#core/values/paths/property-path.ts'
 import { DeployedNamespaces, rootsOfService } from './deployed-namespaces.ts'
 import { EffectTargets, type MissingEntry, type MisspeltNamespace } from './effect-targets.ts'
 import { type ActionEffect, classifyInvocation } from './effects.ts'
+import { entryNameKey } from './entries.ts'
+import { entriesNamedBy } from './named-models.ts'
 import type { TargetModel } from './named-targets.ts'
-import { type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
+import { keysOfSentRow, type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
 
 type MissingFault = Fault<'masterData'>
 
-const faultsOfPackages = new WeakChainCache<readonly MissingFault[]>()
+type MissingNames = {
+  readonly ofActions: readonly MissingFault[]
+  /** Such as the role that new members of a guild get. */
+  readonly ofFields: readonly MissingFault[]
+}
+
+const NOTHING_MISSING: MissingNames = { ofActions: NO_FAULTS, ofFields: NO_FAULTS }
+
+const namesOfPackages = new WeakChainCache<MissingNames>()
+const faultsOfPackages = new WeakMap<MissingNames, readonly MissingFault[]>()
 
 /**
- * Where actions of a package name things that the project should deploy and does not have: the backend takes any name.
- * Of other packages it looks at the master data of the namespaces that the actions name.
+ * Where a package names things that the project should deploy and does not have: the backend takes any name. Of other
+ * packages it looks at the master data of the namespaces that are named.
  */
-export function missingTargetFaults({ catalog, ...deployed }: DeployedPackage): readonly MissingFault[] {
+export const missingTargetFaults = (deployed: DeployedPackage): readonly MissingFault[] =>
+  cachedCompute(faultsOfPackages, missingNamesOf(deployed), ({ ofActions, ofFields }) =>
+    ofFields.length === 0 ? ofActions : [...ofActions, ...ofFields],
+  )
+
+/** The same for what is given and taken. */
+export const missingActionTargets = (deployed: DeployedPackage): readonly MissingFault[] =>
+  missingNamesOf(deployed).ofActions
+
+function missingNamesOf({ catalog, ...deployed }: DeployedPackage): MissingNames {
   const bound = requirePackageRevision(deployed.project, deployed.pkg)
   const { project, pkg } = bound
   const built = { project, pkg, catalog }
@@ -42,14 +62,21 @@ export function missingTargetFaults({ catalog, ...deployed }: DeployedPackage): 
     return sent?.kind === 'deployed' ? [namedBy(sent, catalog)] : []
   })
   const services = new Set(named.flatMap((ofRoot) => [...ofRoot.services]))
-  if (services.size === 0) return NO_FAULTS
+  if (services.size === 0) return NOTHING_MISSING
   const holders = Array.from(project).filter((holder) =>
     Array.from(services).some((service) => rootsOfService(holder, service).length > 0),
   )
   const rows = [pkg, ...holders].map((holder) => rowsReachedByMasterData(bound.withPackage(holder)))
-  return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, ...rows], pkg.id, () => {
-    const found = named.flatMap(({ targets }) => faultsOf(targets, built))
-    return found.length === 0 ? NO_FAULTS : found
+  return cachedComputeWeakChain(namesOfPackages, [project.structure, catalog, ...rows], pkg.id, () => {
+    const targets = Map.groupBy(
+      named.flatMap((ofRoot) => ofRoot.targets),
+      ({ actionName }) => (actionName === undefined ? 'ofFields' : 'ofActions'),
+    )
+    const faults = (of: keyof MissingNames) => {
+      const found = faultsOf(targets.get(of) ?? [], built)
+      return found.length === 0 ? NO_FAULTS : found
+    }
+    return { ofActions: faults('ofActions'), ofFields: faults('ofFields') }
   })
 }
 
@@ -96,23 +123,25 @@ function toldOf(missing: MissingEntry | MisspeltNamespace, namespaces: DeployedN
 const REFERENCE_FINDINGS = anyOf('refIdInvalid', 'missingRef', 'refTargetNotSent', 'ambiguousRef')
 
 /** A name may come from a reference that leads nowhere, which is mended in its cell. */
-function isToldInRow(
-  { resourceId, rowId, actionName, field: holder }: NamedTarget,
-  path: ValuePath,
-  cells: CellFindings,
-  built: DeployedPackage,
-): boolean {
+function isToldInRow(named: NamedTarget, path: ValuePath, cells: CellFindings, built: DeployedPackage): boolean {
+  const { resourceId, rowId } = named
   if (rowId === undefined) return false
-  const { row } = placeInResource({ resourceId, rowId, request: { path, actionName, holder } }, built)
+  const { row } = placeInResource({ resourceId, rowId, ...placeOf(named, path) }, built)
   return row !== undefined && cells.explaining(row, ({ cause }) => REFERENCE_FINDINGS(cause)).length > 0
 }
+
+const placeOf = ({ actionName, field: holder }: NamedTarget, path: ValuePath) =>
+  actionName === undefined
+    ? { field: { parameterName: ValuePath.format(path) } }
+    : { request: { path, actionName, holder } }
 
 type NamedTarget = {
   readonly resourceId: MasterDataResourceId
   /** As the resource sends it; absent for what no row fills. */
   readonly rowId?: string | undefined
-  readonly actionName: string
-  /** The field of the row in which the action stands. */
+  /** Absent for what a field of the row names by itself. */
+  readonly actionName?: string
+  /** The field of the row, or the one in which the action stands. */
   readonly field: string
   readonly model: TargetModel
   readonly effect: ActionEffect
@@ -132,7 +161,7 @@ type NamedByNamespace = { readonly targets: readonly NamedTarget[]; readonly ser
 
 const namedByBuilds = new WeakMap<object, NamedByNamespace>()
 
-/** What the actions of a namespace are about; once for each build, since requests are judged for it. */
+/** What a namespace names; once for each build, since requests are judged for it. */
 const namedBy = (
   { rows, build }: Extract<SentNamespace, { readonly kind: 'deployed' }>,
   catalog: Catalog,
@@ -146,22 +175,38 @@ const namedBy = (
 
 const NAMES_NOTHING: NamedByNamespace = { targets: [], services: new Set() }
 
-const namedByRow = ({ scope, invocations }: SentRow, catalog: Catalog): readonly NamedTarget[] =>
-  invocations.flatMap((invocation) => {
+function namedByRow(row: SentRow, catalog: Catalog): readonly NamedTarget[] {
+  const { scope, invocations } = row
+  const { resourceId, origin } = scope
+  const rowId = origin.kind === 'mounted' ? origin.instanceId : undefined
+  const byActions = invocations.flatMap((invocation) => {
     const classified = classifyInvocation(invocation, catalog)
     if (classified.kind !== 'resolved') return []
     const { actionName, target: model, effects } = classified
     const field = String(invocation.path[0] ?? '')
-    const rowId = scope.origin.kind === 'mounted' ? scope.origin.instanceId : undefined
-    return effects.map((effect) => ({ resourceId: scope.resourceId, rowId, actionName, field, model, effect }))
+    return effects.map((effect) => ({ resourceId, rowId, actionName, field, model, effect }))
   })
+  return [...byActions, ...namedByFields(row, catalog).map((named) => ({ resourceId, rowId, ...named }))]
+}
 
-function faultOf(
-  { resourceId, actionName, field, path, told, names }: NamedMissing,
-  built: DeployedPackage,
-): MissingFault {
-  const request = { path, actionName, holder: field }
-  const { inside } = placeInResource({ resourceId, request }, built).field
+/** Such entries stand in the namespace of the row, or in the row itself. */
+function namedByFields(row: SentRow, catalog: Catalog): readonly Pick<NamedTarget, 'field' | 'model' | 'effect'>[] {
+  const model = row.json && catalog.getModelFor(row.scope.location)
+  if (row.json === undefined || model === undefined) return []
+  return entriesNamedBy(row.json, model, catalog).map(({ path, model: { service, modelName }, name }) => {
+    const nameKey = entryNameKey(catalog.getModel(service, modelName))
+    const keyOf = keysOfSentRow(row)
+    return {
+      field: String(path[0] ?? ''),
+      model: { service, modelName, countedTo: modelName },
+      effect: { keyOf: (key) => (key === nameKey ? name : keyOf(key)), pathOf: () => path },
+    }
+  })
+}
+
+function faultOf(named: NamedMissing, built: DeployedPackage): MissingFault {
+  const { resourceId, field, path, told, names } = named
+  const { inside } = placeInResource({ resourceId, ...placeOf(named, path) }, built).field
   const place: FieldPlace = inside?.kind === 'field' ? inside : { kind: 'field', parameterName: field }
   return {
     family: 'masterData',

@@ -71,10 +71,11 @@ const namespaceScope = (
   origin: { kind: 'rootUntraversed' },
 })
 
-/** The keys of the row and of all that hold it; the nearest one counts. */
-export function keysOfSentRow({ scope, ancestors }: Pick<SentRow, 'scope' | 'ancestors'>): KeyReader {
+/** The keys of the row and of all that hold it; the nearest one counts. One that has no key is known by its name. */
+export function keysOfSentRow({ scope, ancestors, json }: Pick<SentRow, 'scope' | 'ancestors' | 'json'>): KeyReader {
   const scopes = [scope, ...ancestors.toReversed()]
   return (name) => {
+    if (name === NAME_FIELD && scope.keys.size === 0) return keyText(json?.[NAME_FIELD])
     for (const { keys } of scopes) {
       const texts: ReadonlyMap<string, Parameters<typeof keyText>[0]> = keys
       const text = keyText(texts.get(name))

@@ -4,7 +4,6 @@ import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { compatibleParameters } from '#core/editing/action-transforms/mapping-kinds.ts'
 import type { ResourceOption, TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
-import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import {
   type MountedResourcePropertyMapping,
@@ -13,6 +12,7 @@ import {
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { isMountedPropertyAssignable } from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
+import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'

@@ -6,7 +6,6 @@ import {
   type OfferedTransactionAction,
 } from '#core/catalog/schema/form-schema.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
-import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { startProgram } from '#core/editing/bindings/start-program.ts'
 import { type KeyResource, withActionKeys } from '#core/editing/resources/action-keys.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
@@ -17,6 +16,7 @@ import { KvxResourceLocation } from '#core/model/references/resource-location.ts
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
+import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import { type KvxActionName, NAMESPACE_EXTERNAL_NAME } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'

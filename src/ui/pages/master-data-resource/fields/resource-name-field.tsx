@@ -11,7 +11,6 @@ import {
   withNamedResource,
   withoutNamedResource,
 } from '#core/editing/bindings/resource-names.ts'
-import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
@@ -22,6 +21,7 @@ import { requirePackage, requirePackageRevision } from '#core/model/project/proj
 import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { obviousProperty } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'

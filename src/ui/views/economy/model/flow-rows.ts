@@ -9,7 +9,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { LeftOutRow } from '#core/validation/action-targets/entries.ts'
-import { missingTargetFaults } from '#core/validation/action-targets/missing-targets.ts'
+import { missingActionTargets } from '#core/validation/action-targets/missing-targets.ts'
 import { type SentRow, sentNamespaceOf } from '#core/validation/action-targets/sent-rows.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -39,7 +39,7 @@ export function* collectProjectFlowRows(project: Project, catalog: Catalog): Gen
     }
   }
   for (const pkg of project) {
-    const faults = missingTargetFaults({ project, catalog, pkg })
+    const faults = missingActionTargets({ project, catalog, pkg })
     collected.push({ ...NOTHING, problems: faults.flatMap((fault) => problemOf('targetMissing', fault)) })
     yield
   }
