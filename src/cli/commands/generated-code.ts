@@ -50,7 +50,8 @@ export async function runGenerator(
 const namesOf = ({ project, catalog }: Generated) =>
   findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
 
-const warningDiagnostics = ({ warnings }: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] =>
+/** What the game gets otherwise than its team may expect. */
+export const warningDiagnostics = ({ warnings }: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] =>
   groupWarnings(warnings, namesOf(generated)).flatMap(({ packageId, lines }) =>
     lines.map(({ text }): CliDiagnostic => ({ severity: 'warning', message: `${packageId}: ${text}` })),
   )

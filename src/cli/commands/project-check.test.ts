@@ -53,17 +53,18 @@ test('what is wrong is told package by package, in the lines of a deployment, an
   expect(err.split('\n')).toEqual([
     '[error] goods: Offer › price: The value is missing. Enter a value. Rows: buy_horn',
     '[error] guilds: GuildKind › masterRole: The value is missing. Enter a value. Rows: clan, friends',
+    expect.stringMatching(/^\[warning\] season: .* loads "JoinedGuild/),
     'The project has 3 errors',
   ])
   const { ok, error, diagnostics } = JSON.parse((await check(projectDir, '--json')).out)
   expect({ ok, code: error.code, count: diagnostics.length }).toEqual({
     ok: false,
     code: 'CLI_PROJECT_HAS_PROBLEMS',
-    count: 2,
+    count: 3,
   })
   expect(error.detail).toMatchObject({
     errors: 3,
-    warnings: 0,
+    warnings: 1,
     countsByPackage: { guilds: { masterDataRowErrorCount: 2 } },
   })
 })

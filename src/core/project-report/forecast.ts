@@ -1,40 +1,59 @@
+import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import { DeployPreflight, prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { DeployFault } from '#core/validation/deployment/deploy-fault.ts'
 import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import { findingKey } from '#core/validation/identities/finding-key.ts'
-import { cachedComputeWeakChain, peekWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { ProjectFault, ReportedProject } from './project-faults.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { type ProjectFault, type ReportedProject, runFaultsOf } from './project-faults.ts'
 
 export type Operation = 'deploy' | 'generation'
 
 /** What the button of an operation would say now. */
 export type Forecast = {
+  readonly operation: Operation
   readonly outcome: 'passes' | 'refused' | 'nothingToRun'
   readonly refusals: readonly ProjectFault[]
   readonly warnings: readonly ProjectFault[]
 }
 
-type Question = Omit<ReportedProject, 'run'> & { readonly operation: Operation }
+type Question = ReportedProject & { readonly operation: Operation }
 
 const forecasts = new WeakChainCache<Forecast>()
 
-/** The same object for the same question. Nothing for the generation, which only its own run can judge. */
-export const forecastOf = (question: Question): Forecast | undefined =>
-  question.operation === 'deploy'
-    ? cachedComputeWeakChain(forecasts, inputsOf(question), '', () => deployForecast(question))
-    : undefined
+/** The same object for the same question. Only a finished run can tell of the generation. */
+export function forecastOf(question: Question & { readonly operation: 'deploy' }): Forecast
+export function forecastOf(question: Question): Forecast | undefined
+export function forecastOf(question: Question): Forecast | undefined {
+  const { operation, project, catalog, load, run } = question
+  if (operation === 'deploy') {
+    return cachedComputeWeakChain(forecasts, [project, catalog, load], '', () => deployForecast(question))
+  }
+  return run && cachedComputeWeakChain(forecasts, [run, load], '', () => generationForecast(project, load, run))
+}
 
-/** The same as far as it was made before. */
-export const peekForecast = (question: Question): Forecast | undefined =>
-  question.operation === 'deploy' ? peekWeakChain(forecasts, inputsOf(question), '') : undefined
-
-const inputsOf = ({ project, catalog, load }: Question) => [project, catalog, load]
+/** The run itself is the judgement: nobody writes code of a project that lacks something. */
+function generationForecast(project: Project, load: readonly Diagnostic[], run: GenerationOutcome): Forecast {
+  const refusals: readonly ProjectFault[] = [
+    ...projectGapsOf(load).map((gap): ProjectFault => ({ kind: 'gap', gap })),
+    ...runFaultsOf(run),
+    ...(run.kind === 'failure' ? run.failures.map((failure): ProjectFault => ({ kind: 'failure', failure })) : []),
+  ]
+  const warnings = run.warnings.map((group): ProjectFault => ({ kind: 'codeWarnings', group }))
+  const hasTypes = Array.from(project).some(({ domainTypes }) => !domainTypes.isEmpty)
+  const outcome = refusals.length > 0 ? 'refused' : hasTypes ? 'passes' : 'nothingToRun'
+  return { operation: 'generation', outcome, refusals, warnings }
+}
 
 /** Judged as "Deploy all…" and the commands do. */
 function deployForecast({ project, catalog, load }: Question): Forecast {
-  if (project.packages.isEmpty) return { outcome: 'refused', refusals: [{ kind: 'noPackages' }], warnings: [] }
+  const operation = 'deploy'
+  if (project.packages.isEmpty) {
+    return { operation, outcome: 'refused', refusals: [{ kind: 'noPackages' }], warnings: [] }
+  }
   const { entries, preflight } = prepareDeployProject(project, catalog)
   const found = entries.map(({ packageId, preparation }) =>
     deployFaults(preparation, { ...requirePackage(project, packageId), catalog }),
@@ -45,8 +64,9 @@ function deployForecast({ project, catalog, load }: Question): Forecast {
     ...distinctFaults(found.flatMap(({ blocking }) => blocking)),
   ]
   const warnings = distinctFaults(found.flatMap(({ others }) => others.filter(({ tier }) => tier === 'warning')))
-  if (refusals.length > 0) return { outcome: 'refused', refusals, warnings }
-  return { outcome: DeployPreflight.sendsNothing(preflight) ? 'nothingToRun' : 'passes', refusals, warnings }
+  if (refusals.length > 0) return { operation, outcome: 'refused', refusals, warnings }
+  const outcome = DeployPreflight.sendsNothing(preflight) ? 'nothingToRun' : 'passes'
+  return { operation, outcome, refusals, warnings }
 }
 
 /** What keeps several packages back is told once. */

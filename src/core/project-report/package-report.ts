@@ -3,7 +3,9 @@ import type { PackageCheck } from '#core/validation/packages/findings.ts'
 import {
   collectPackageValidationDetails,
   type PackageValidationDetails,
+  withMoreFaults,
 } from '#core/validation/packages/package-details.ts'
+import { generationFindings } from './generation/generation-findings.ts'
 import type { ReportedProject } from './project-faults.ts'
 import { reservedNameFaults } from './reserved-names.ts'
 
@@ -19,5 +21,9 @@ type ReportedPackage = Omit<ReportedProject, 'load'> & {
   readonly earlier?: Pick<PackageReport, 'ofDeployment'> | undefined
 }
 
-export const packageReport = ({ pkg, project, catalog, earlier }: ReportedPackage): PackageReport =>
-  collectPackageValidationDetails({ pkg, project, catalog, earlier, furtherChecks: CODE_CHECKS })
+export function packageReport({ pkg, project, catalog, run, earlier }: ReportedPackage): PackageReport {
+  const details = collectPackageValidationDetails({ pkg, project, catalog, earlier, furtherChecks: CODE_CHECKS })
+  return run === undefined
+    ? details
+    : withMoreFaults(details, generationFindings({ project, catalog, run }).get(pkg.id))
+}

@@ -1,3 +1,5 @@
+import type { PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
+import type { PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { type ProjectGap, projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
@@ -26,11 +28,14 @@ export type ProjectFault =
   | { readonly kind: 'stackName'; readonly refusal: StackNameRefusal }
   /** Of a run of the generator that names no place. */
   | { readonly kind: 'run'; readonly error: ApplicationError }
+  /** What such a run refuses, and what the game gets otherwise than expected. */
+  | { readonly kind: 'failure'; readonly failure: PackageGenerationFailure }
+  | { readonly kind: 'codeWarnings'; readonly group: PackageWarningGroup }
 
 /** What is wrong with a project as a whole, and is told by none of its packages. */
 export type OwnFault = Extract<ProjectFault, { readonly kind: 'gap' | 'stackName' | 'run' }>
 
-export function ownFaultsOf({ project, load }: Pick<ReportedProject, 'project' | 'load'>): readonly OwnFault[] {
+export function ownFaultsOf({ project, load, run }: Omit<ReportedProject, 'catalog'>): readonly OwnFault[] {
   const missing = new Set<string>(
     project.structure.dependencies.missingDependencies.map(({ dependency }) => dependency.packageId),
   )
@@ -49,5 +54,10 @@ export function ownFaultsOf({ project, load }: Pick<ReportedProject, 'project' |
   return [
     ...gaps.map((gap): OwnFault => ({ kind: 'gap', gap })),
     ...refusals.map((refusal): OwnFault => ({ kind: 'stackName', refusal })),
+    ...runFaultsOf(run),
   ]
 }
+
+/** Why a run was refused as a whole. */
+export const runFaultsOf = (run: GenerationOutcome | undefined): readonly OwnFault[] =>
+  run?.kind === 'failure' && run.failures.length === 0 ? [{ kind: 'run', error: run.error }] : []

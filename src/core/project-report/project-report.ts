@@ -36,7 +36,7 @@ export function reportOfCounts(
   const ofPackages = PackageValidationCounts.total(aggregateCounts)
   const { run } = reported
   const found = ownFaultsOf(reported)
-  // A refused run follows from what is told already, or is told itself.
+  // Whatever explains a refusal elsewhere: it is never passed over.
   const isUntold = run?.kind === 'failure' && ofPackages + found.length === 0
   const ownFaults: readonly OwnFault[] = isUntold ? [{ kind: 'run', error: run.error }] : found
   const total = ofPackages + ownFaults.length

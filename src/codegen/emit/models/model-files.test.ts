@@ -72,5 +72,7 @@ test('a record that holds itself does not begin with one', () => {
 
 test('a file name that two types need refuses the package', () => {
   const project = { game: { types: { Hero: { properties: {} }, HeroId: { properties: {} } } } }
-  expect(modelsOf(project)).toEqual(Result.failure({ fileName: 'HeroId.cs', typeName: 'HeroId' }))
+  expect(modelsOf(project)).toMatchObject({
+    error: { fileName: 'HeroId.cs', owners: [{ type: { typeName: 'Hero' } }, { type: { typeName: 'HeroId' } }] },
+  })
 })

@@ -5,6 +5,7 @@ import { packageFaults } from '#core/validation/packages/package-checks.ts'
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
+import { assetTypeFaults } from '#core/validation/types/asset-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -17,6 +18,7 @@ const CHECKS: readonly PackageCheck[] = [
   userDataFaults,
   transformFaults,
   componentFaults,
+  assetTypeFaults,
 ]
 
 const errorsOfPackages = new WeakChainCache<readonly Fault[]>()

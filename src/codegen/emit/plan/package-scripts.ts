@@ -14,7 +14,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { binderWarnings, fatalBinderRefusal, parentScopeRefusal } from './binder-outcomes.ts'
-import { subjectOfType } from './owner-subjects.ts'
+import { subjectOfFile, subjectOfType } from './owner-subjects.ts'
 import type { PackageScripts, PackageWarning, PlannedBinder } from './package-plans.ts'
 import { type Refusal, typeRefusals } from './type-refusals.ts'
 import { writerConflicts } from './writer-conflicts.ts'
@@ -49,7 +49,7 @@ function planScripts(binders: SettledBinders, packageId: PackageId): PackagePlan
       ? [
           {
             error: generationRefusal('codegen.fileCollision', { fileName: models.error.fileName }),
-            subjects: [{ kind: 'package', packageId } as const],
+            subjects: models.error.owners.map((owner) => subjectOfFile(packageId, owner)),
           },
         ]
       : []),

@@ -30,10 +30,6 @@ const ASSET_REASONS: WordingTable<'findings:assetValue', AssetStorageReason, 'ki
   keyedType: ['chooseOtherType'],
   selfContaining: ['chooseOtherType'],
   memberKindUnsupported: ['chooseOtherType'],
-  foreignModel: [
-    'chooseOtherType',
-    ({ typeName, modelPackage }, names) => ({ type: typeName, package: names.package(modelPackage) }),
-  ],
 }
 
 export const wordAssetValue = wordedBy('findings:assetValue', ASSET_REASONS, ({ kind }: AssetStorageReason) => kind)
@@ -166,7 +162,6 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
 
   assetDeliveryInlineUnrepresentable: ({ refusal: { source, packages } }, names) =>
     wordContradiction({ kind: source.kind, packages }, names),
-  assetMemberNameConflict: ['enterOtherName', ({ memberName }) => ({ name: memberName })],
   assetDeliveryInlineRefused: ({ reason }, names) => wordAssetValue(reason, names),
   compositeKeyUnresolvable: wordKeyMember,
 }

@@ -1,5 +1,6 @@
 import { wordTypeDefinition, wordUnboundHint } from '#core/messages/domain-type/type-definitions.ts'
 import { wordTypeIssue } from '#core/messages/domain-type/type-issues.ts'
+import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import { wordPackageIssue } from '#core/messages/packages/package-issues.ts'
 import { wordPlayerData } from '#core/messages/resource-issues/player-data.ts'
 import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-issues/problems.ts'
@@ -31,6 +32,7 @@ const FAMILIES: {
   actionTransform: wordTransform,
   fixedValue: wordUnknownValue,
   uiComponent: wordComponent,
+  generation: ({ error }, names) => wordError(error, names),
   package: wordPackageIssue,
 }
 

@@ -20,8 +20,8 @@ const gap = (message: string): ProjectFault => ({
   kind: 'gap',
   gap: { diagnostic: { code: 'gone', severity: 'warning', message } },
 })
-const passing: Forecast = { outcome: 'passes', refusals: [], warnings: [] }
-const refused: Forecast = { outcome: 'refused', refusals: [gap('a'), gap('b')], warnings: [] }
+const passing: Forecast = { operation: 'deploy', outcome: 'passes', refusals: [], warnings: [] }
+const refused: Forecast = { operation: 'deploy', outcome: 'refused', refusals: [gap('a'), gap('b')], warnings: [] }
 
 test.each<[string, Forecast | undefined, boolean, string]>([
   ['nothing yet', undefined, false, 'Deploy: not checked yet'],

@@ -1,7 +1,10 @@
 import { faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { failureLines } from '#core/messages/generation/refusal-lines.ts'
+import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import { NameList } from '#core/messages/name-list.ts'
-import type { Forecast } from '#core/project-report/forecast.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
+import type { Forecast, Operation } from '#core/project-report/forecast.ts'
 import type { ProjectFault } from '#core/project-report/project-faults.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 
@@ -16,9 +19,14 @@ export const forecastCounts = (forecast: Forecast, names: FindingNames): Forecas
     warnings: lineCount(forecast.warnings, names),
   }))
 
+/** The lines that the pages of the operations have. */
 function lineCount(faults: readonly ProjectFault[], names: FindingNames): number {
   const placed = faults.flatMap((fault) => (fault.kind === 'fault' ? [fault.fault] : []))
-  return faults.length - placed.length + faultLines(placed, names).length
+  const failures = faults.flatMap((fault) => (fault.kind === 'failure' ? [fault.failure] : []))
+  const groups = faults.flatMap((fault) => (fault.kind === 'codeWarnings' ? [fault.group] : []))
+  const others = faults.length - placed.length - failures.length - groups.length
+  const warnings = groupWarnings(groups, names).reduce((sum, { lines }) => sum + lines.length, 0)
+  return others + faultLines(placed, names).length + failureLines(failures, names).length + warnings
 }
 
 type Told = {
@@ -51,11 +59,16 @@ export function forecastLine(
   return t(hasNothingToTell ? 'common:forecast.passes' : 'common:forecast.settled', { operation, outcome })
 }
 
+const NOTHING_TO_RUN: Readonly<Record<Operation, TextKey>> = {
+  deploy: 'common:forecast.nothingSent',
+  generation: 'common:forecast.nothingGenerated',
+}
+
 /** Without the operation. What is refused may have warnings too. */
 export function forecastOutcome(forecast: Forecast, names: FindingNames): string {
   const { t } = names
   if (isWithoutPackages(forecast)) return t('common:forecast.noPackages')
-  if (forecast.outcome === 'nothingToRun') return t('common:forecast.nothingSent')
+  if (forecast.outcome === 'nothingToRun') return t(NOTHING_TO_RUN[forecast.operation])
   const { refusals, warnings } = forecastCounts(forecast, names)
   if (refusals === 0) {
     return warnings === 0

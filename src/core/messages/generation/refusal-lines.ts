@@ -22,17 +22,25 @@ export function generationRefusalLines(
   names: FindingNames,
 ): readonly RefusalLine[] {
   if (failures.length === 0) return [{ text: lineOf(applicationErrorParts(error, names), names), subjects: [] }]
+  return failureLines(failures, names)
+}
+
+/** The same for what packages refuse. */
+export function failureLines(
+  failures: readonly PackageGenerationFailure[],
+  names: FindingNames,
+): readonly RefusalLine[] {
   const { told = [], untold = [] } = Object.groupBy(failures, ({ findings }) => (findings ? 'told' : 'untold'))
   const faults = faultsOfFindings(told.flatMap(({ findings = [] }) => findings))
   const lines = [
     ...untold.map((failure) => refusalLine(failure, names)),
     ...faultLines(faults, names).map((line) => ({
-      text: deployLineText(line, names, 'project'),
+      text: deployLineText(line, names, 'package'),
       subjects: [line.place.subject],
       finding: line.finding,
     })),
   ]
-  return [...new Map(lines.map((line) => [line.text, line])).values()]
+  return [...new Map(lines.map((line) => [JSON.stringify([line.text, line.subjects]), line])).values()]
 }
 
 function refusalLine(failure: PackageGenerationFailure, names: FindingNames): RefusalLine {

@@ -8,19 +8,25 @@ import {
   inlineElementPathsOf,
   resolveInlineElementSlot,
 } from '#core/model/instances/inline-element-slot.ts'
+import type { AuthoredRow } from '#core/model/instances/mounted-row.ts'
 import { toSafeFileName } from '#core/model/persistence/persistence-naming.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { sentDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import { canonicalDeployIdentities, composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 
 /** Rows or elements whose assets would be written into one file. */
 export type AssetFileNameGroup = {
   readonly fileName: string
-  readonly rows: readonly { readonly rowId: string; readonly authorPackageId: PackageId }[]
+  readonly rows: readonly {
+    readonly rowId: string
+    readonly authorPackageId: PackageId
+    /** The id that packages store for the row, or for that with the elements. */
+    readonly storedId: DomainTypeInstanceId
+  }[]
 }
 
 export type AssetFileNameRefusal = {
@@ -72,25 +78,49 @@ function assetTypeOf(emission: ModelEmission): AssetType | undefined {
   return ofRows || slots.length > 0 ? { emission, canonicalType, ofRows, slots } : undefined
 }
 
+const refusalsOfRows = new WeakChainCache<readonly AssetFileNameRefusal[]>()
+
+/** The same objects as long as the rows and their ids stay. */
 function refusalsOfType(project: Project, type: AssetType): readonly AssetFileNameRefusal[] {
-  const { emission, canonicalType, ofRows, slots } = type
-  const { snapshot, emitTypeName: typeName } = emission
-  const { resolved } = snapshot
-  const owner = requirePackage(project, resolved.packageId)
-  const selection = sentDeployRows(owner, { ...canonicalType, typeName: resolved.name })
+  const { emission, canonicalType } = type
+  const { packageId } = emission.snapshot.resolved
+  if (project.typeIndex.typeIdentity(canonicalType).deployKey.kind === 'contested') return []
+  const selection = composeDeployRows(project, canonicalType)
   if (selection.kind !== 'selected') return []
-  const { locatedRows } = selection
-  const rowIds = ofRows ? locatedRows.map(({ row, authorPackageId }) => ({ rowId: row.id, authorPackageId })) : []
+  const { rows } = selection.composition
+  const { identities } = canonicalDeployIdentities(project, requirePackage(project, packageId).pkg, canonicalType, rows)
+  return cachedComputeWeakChain(refusalsOfRows, [type, identities, rows], '', () => {
+    const sent = identities.sentRows.flatMap(({ instance, originalInstance, inputIndex }) => {
+      const authorPackageId = rows[inputIndex]?.authorPackageId
+      return authorPackageId === undefined ? [] : [{ instance, storedId: originalInstance.id, authorPackageId }]
+    })
+    return refusalsAmong(sent, type)
+  })
+}
+
+type SentRow = {
+  readonly instance: AuthoredRow
+  readonly storedId: DomainTypeInstanceId
+  readonly authorPackageId: PackageId
+}
+
+function refusalsAmong(
+  sent: readonly SentRow[],
+  { emission, ofRows, slots }: AssetType,
+): readonly AssetFileNameRefusal[] {
+  const { snapshot, emitTypeName: typeName } = emission
+  const { host } = snapshot.resolved
+  const rowIds = ofRows ? sent.map(({ instance, ...row }) => ({ ...row, rowId: instance.id })) : []
   const refusals = [
-    { type: resolved.host, typeName, propertyIds: [], propertyNames: [], groups: groupsOf(rowIds) },
+    { type: host, typeName, propertyIds: [], propertyNames: [], groups: groupsOf(rowIds) },
     ...slots.map((slot) => ({
-      type: resolved.host,
+      type: host,
       typeName,
       propertyIds: slot.propertyPath,
       propertyNames: slot.steps.map(({ propertyName }) => propertyName),
       groups: groupsOf(
-        locatedRows.flatMap(({ row, authorPackageId }) =>
-          enumerateInlineElementRows(row.record, slot).rows.map(({ id }) => ({ rowId: id, authorPackageId })),
+        sent.flatMap(({ instance: { record }, ...row }) =>
+          enumerateInlineElementRows(record, slot).rows.map(({ id }) => ({ ...row, rowId: id })),
         ),
       ),
     })),

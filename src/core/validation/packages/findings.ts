@@ -12,12 +12,22 @@ import type { PropertyDefinitionError } from '#core/validation/types/type-defini
 import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import type { UnboundHintProperty } from '#core/validation/types/unbound-hints.ts'
 import type { UiComponentFault } from '#core/validation/ui-components/component-fault.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
 import type { PackageIssue } from './package-issues.ts'
 
 /** What is wrong with a transform, or still missing. */
 export type TransformFinding =
   | { readonly kind: 'issue'; readonly issue: TransformValidationIssue }
   | { readonly kind: 'gap'; readonly gap: TransformGap }
+
+/** What the generator of the game's code refuses, and no check finds. */
+export type GenerationFault = {
+  /** Says which refusal it is, and has plain values alone. */
+  readonly error: ApplicationError
+  readonly property?: { readonly propertyId: PropertyId; readonly propertyName: PropertyName }
+}
 
 /** The records that findings hold, by the set to which they belong. */
 export type FindingSources = {
@@ -32,6 +42,7 @@ export type FindingSources = {
   /** Values outside of rows, and names in conditions. */
   readonly fixedValue: UnknownValue
   readonly uiComponent: UiComponentFault
+  readonly generation: GenerationFault
   readonly package: PackageIssue
 }
 

@@ -12,19 +12,21 @@ import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
 import { valueFaults } from '#core/validation/typed-values/value-faults.ts'
 import { absentMemberFaults } from '#core/validation/types/absent-members.ts'
+import { assetRowFaults, assetTypeFaults } from '#core/validation/types/asset-checks.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import {
   cachedCompute,
   cachedComputeWeakChain,
+  cachedComputeWeakPair,
   entryOf,
   WeakChainCache,
 } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { withoutConsequences } from './consequences.ts'
-import { type CheckedPackage, type Fault, Finding, type PackageCheck } from './findings.ts'
+import { type CheckedPackage, type Fault, Finding, NO_FAULTS, type PackageCheck } from './findings.ts'
 import { hiddenRowFaults } from './hidden-rows.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
@@ -58,6 +60,8 @@ const CHECKS: readonly PackageCheck[] = [
   valueFaults,
   hiddenRowFaults,
   componentFaults,
+  assetTypeFaults,
+  assetRowFaults,
 ]
 
 const NO_CHECKS: readonly PackageCheck[] = []
@@ -103,6 +107,32 @@ export function collectPackageValidationDetails({
   })
 }
 
+const detailsWithMore = new WeakMap<PackageValidationDetails, WeakMap<readonly Fault[], PackageValidationDetails>>()
+const listsWithMore = new WeakMap<readonly Finding[], WeakMap<readonly Fault[], readonly Finding[]>>()
+const faultsBySubject = new WeakMap<readonly Fault[], ReadonlyMap<string, readonly Fault[]>>()
+
+/** With what was found by other means, behind the rest. Where nothing is added, all stays the same. */
+export const withMoreFaults = (
+  details: PackageValidationDetails,
+  faults: readonly Fault[] = NO_FAULTS,
+): PackageValidationDetails =>
+  faults.length === 0
+    ? details
+    : cachedComputeWeakPair(detailsWithMore, details, faults, () => {
+        const lists = new Map(listsOfDetails.get(details))
+        for (const [subject, added] of cachedCompute(faultsBySubject, faults, bySubject)) {
+          const list = lists.get(subject) ?? NO_FINDINGS
+          const joined = cachedComputeWeakPair(listsWithMore, list, added, () =>
+            heaviestFirst([...list, ...added.map(Finding.of)]),
+          )
+          lists.set(subject, joined)
+        }
+        return { ...detailsOfLists(lists), tables: details.tables, ofDeployment: details.ofDeployment }
+      })
+
+const bySubject = (faults: readonly Fault[]): ReadonlyMap<string, readonly Fault[]> =>
+  Map.groupBy(faults, ({ subject }) => ProblemSubject.toKeyString(subject))
+
 /** How many warnings are told. */
 export const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): number =>
   subjects.flatMap(findingsOf).filter(({ tier }) => tier === 'warning').length
@@ -119,9 +149,8 @@ function foundDetails(
   last: PackageValidationDetails | undefined,
 ): PackageValidationDetails {
   const lastLists = last && listsOfDetails.get(last)
-  const bySubject = Map.groupBy(faults, ({ subject }) => ProblemSubject.toKeyString(subject))
   const lists = new Map(
-    Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, lastLists?.get(subject))]),
+    Array.from(bySubject(faults), ([subject, ofSubject]) => [subject, findingList(ofSubject, lastLists?.get(subject))]),
   )
   const before = Array.from(lastLists?.values() ?? [])
   const isSame =
@@ -131,11 +160,16 @@ function foundDetails(
     list.flatMap((finding) => (finding.family === 'cell' ? [finding.source] : [])),
   )
   const tables = keptMembers(rowErrorTables(cells), last?.tables)
-  const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
-  const details = { findingsOf: findingsIn(lists), subjects, tables, counts: countsOf(lists), ofDeployment }
+  const details = { ...detailsOfLists(lists), tables, ofDeployment }
   listsOfDetails.set(details, lists)
   return details
 }
+
+const detailsOfLists = (lists: FindingLists) => ({
+  findingsOf: findingsIn(lists),
+  subjects: Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject])),
+  counts: countsOf(lists),
+})
 
 /** Made apart from the earlier details, which it would keep alive, and these the ones before them. */
 const findingsIn =
@@ -146,15 +180,16 @@ const findingsIn =
 const findingOfFault = new WeakMap<Fault, Finding>()
 
 function findingList(faults: readonly Fault[], last: readonly Finding[] = NO_FINDINGS): readonly Finding[] {
-  const findings = faults
-    .map((fault) => cachedCompute(findingOfFault, fault, Finding.of))
-    .toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
+  const findings = heaviestFirst(faults.map((fault) => cachedCompute(findingOfFault, fault, Finding.of)))
   const list = withoutRepeated(findings).map((finding, index) => {
     const before = last[index]
     return before !== undefined && isSameFinding(before, finding) ? before : finding
   })
   return list.length === last.length && list.every((finding, index) => finding === last[index]) ? last : list
 }
+
+const heaviestFirst = (findings: readonly Finding[]): readonly Finding[] =>
+  findings.toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
 
 /** Several checks may come upon one fault. Each cell is judged once. */
 function withoutRepeated(findings: readonly Finding[]): readonly Finding[] {

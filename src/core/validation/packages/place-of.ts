@@ -28,6 +28,9 @@ export function placeOf(finding: WordedFinding): FindingPlace {
   if (family === 'package' && source.kind === 'referencedRowWithheld') {
     return { subject, inside, rowType: source.targetRowType }
   }
+  if (family === 'package' && source.kind === 'assetFileNameConflict' && inside) {
+    return { subject, inside, rowType: source.type }
+  }
   const unhosted = family === 'package' && source.kind === 'unhostedRow' ? source.row : undefined
   const hasTable = unhosted && !WITHOUT_TABLE.has(unhosted.issue.kind)
   return { subject, ...(inside && { inside }), ...(hasTable && { rowType: unhosted.type }) }
@@ -80,6 +83,8 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       if (source.kind === 'unhostedRow') return disputedPlace(source.row.issue)
       if (source.kind === 'referencedRowWithheld')
         return { kind: 'cell', instanceId: DomainTypeInstanceId.trusted(source.refId), path: [] }
+      if (source.kind === 'assetFileNameConflict')
+        return source.row && { kind: 'cell', instanceId: source.row, path: [] }
       return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
         ? laidTransformPlace(source.warning.issue)
         : undefined
@@ -90,6 +95,8 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       const { itemId, itemName, issue } = source
       return { kind: 'item', itemId, itemName, slot: issue.slot }
     }
+    case 'generation':
+      return source.property && { kind: 'property', path: [source.property] }
     case 'resourceTree':
       return undefined
     default:

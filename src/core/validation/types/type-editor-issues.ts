@@ -36,7 +36,6 @@ export function composeTypeEditIssues(findings: readonly Finding[]): TypeEditIss
 const PART_OF_ISSUE: Readonly<Record<Exclude<TypeIssue['kind'], 'authoredTypeInvalid'>, TypeEditorPart>> = {
   assetDeliveryInlineRefused: 'properties',
   assetDeliveryInlineUnrepresentable: 'properties',
-  assetMemberNameConflict: 'properties',
   canonicalCompositionDisabled: 'source',
   compositeKeyContested: 'identity',
   compositeKeyUnresolvable: 'identity',
@@ -90,6 +89,8 @@ function partOf({ family, source }: Finding): TypeEditorPart {
       return 'properties'
     case 'cell':
       return 'rows'
+    case 'generation':
+      return source.property === undefined ? 'source' : 'properties'
     // What only a deployment finds in a type has no control of its own.
     case 'package':
       return 'source'
@@ -127,6 +128,7 @@ export function propertyPathOf({ family, source }: Finding): readonly PropertyId
   }
   if (family === 'fixedValue') return source.propertyPath.map(({ propertyId }) => propertyId)
   if (family === 'unboundHint') return [...(source.propertyPath ?? []), source.propertyId]
+  if (family === 'generation') return source.property === undefined ? [] : [source.property.propertyId]
   if (family !== 'typeIssue') return []
   if ('propertyPath' in source) return source.propertyPath
   const propertyId = propertyOfIssue(source)
@@ -139,8 +141,6 @@ function propertyOfIssue(issue: TypeIssue): PropertyId | undefined {
       return 'propertyId' in issue.error ? issue.error.propertyId : undefined
     case 'propertyIdConflict':
       return issue.diagnostic.propertyId
-    case 'assetMemberNameConflict':
-      return issue.subject.kind === 'property' ? issue.subject.propertyId : undefined
     default:
       return 'propertyId' in issue ? issue.propertyId : undefined
   }

@@ -15,7 +15,7 @@ import type { RowCompositionConflict } from '#core/rows/composition/overlay-eval
 import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
 import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import type { AssetMemberNameConflict, AssetStorageRefusal, InlineAssetDisabled } from './asset-issues.ts'
+import type { AssetStorageRefusal, InlineAssetDisabled } from './asset-issues.ts'
 import type { CompositeKeyIssue } from './composite-key-issues.ts'
 import type { IdentityModeConflictHolders } from './identity-modes.ts'
 
@@ -112,7 +112,6 @@ type AbsentMemberFields = {
 
 type AssetFields = {
   readonly assetDeliveryInlineUnrepresentable: InlineAssetDisabled
-  readonly assetMemberNameConflict: AssetMemberNameConflict
   readonly assetDeliveryInlineRefused: AssetStorageRefusal
 }
 
