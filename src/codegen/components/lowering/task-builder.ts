@@ -34,10 +34,16 @@ export function componentRecordOf(item: UiComponentItem, facts: RecordFacts): Ui
   }
   switch (item.kind) {
     case 'label':
-      return { ...common, kind: 'label', valueExpression: labelText(item.source, item.fallbackText, models) }
+      return {
+        ...common,
+        kind: 'label',
+        valueExpression: labelText(item.source, models),
+        fallbackExpression: serializeCSharpStringLiteral(item.fallbackText ?? ''),
+      }
     case 'image': {
-      const { kind, imageMode, source, fallback } = item
-      return { ...common, kind, imageMode, valueExpression: imageText(source, fallback, models) }
+      const { kind, imageMode, source, fallback = '' } = item
+      const fallbackExpression = serializeCSharpStringLiteral(fallback)
+      return { ...common, kind, imageMode, valueExpression: imageText(source, models), fallbackExpression }
     }
     case 'value': {
       const member = shownMember(item.source, models)
@@ -82,24 +88,17 @@ const shownMember = (source: UiValueSource, { binder }: ShownModels) =>
     ? requiredMember(binder, source.propertyId)
     : invariantViolation('Invariant violation: only a property can be shown here')
 
-function labelText(source: UiValueSource, fallback: string | undefined, models: ShownModels): string {
-  if (source.kind !== 'literal') {
-    return textOr(`System.Convert.ToString(${displayedValue(shownMember(source, models))})`, fallback)
-  }
+function labelText(source: UiValueSource, models: ShownModels): string {
+  if (source.kind !== 'literal') return `System.Convert.ToString(${displayedValue(shownMember(source, models))})`
   const text = displayedLiteral(source.value)
   return typeof source.value === 'string' ? text : `System.Convert.ToString(${text})`
 }
 
 /** A picture is found by the same text on every device. */
-const imageText = (source: UiValueSource, fallback: string | undefined, models: ShownModels): string =>
+const imageText = (source: UiValueSource, models: ShownModels): string =>
   source.kind === 'literal'
     ? serializeCSharpStringLiteral(String(source.value ?? ''))
-    : textOr(invariantText(shownMember(source, models)), fallback)
-
-const textOr = (text: string, fallback = ''): string =>
-  fallback === ''
-    ? `${text} ?? string.Empty`
-    : `${text} is { Length: > 0 } shown ? shown : ${serializeCSharpStringLiteral(fallback)}`
+    : invariantText(shownMember(source, models))
 
 function conditionFields(
   { condition }: UiToggleItem,

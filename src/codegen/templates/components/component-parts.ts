@@ -23,6 +23,10 @@ export type ComponentOf<Kind extends UiComponentRecord['kind']> = Extract<UiComp
 
 export const componentClass = ({ typeName, componentName }: UiComponentRecord): string => `${typeName}${componentName}`
 
+/** C# allows no namespace that is called like a class beside it. */
+export const componentNamespace = ({ namespace, typeName }: CompanionType): string =>
+  `${namespace}.${typeName === 'UI' ? 'Components' : 'UI'}`
+
 /** Names by which a component holds the one handler of another type. */
 export const companionNames = ({ namespace, typeName }: CompanionType) => ({
   field: `_${toCamelCase(typeName)}Handler`,

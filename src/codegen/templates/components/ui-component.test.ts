@@ -54,7 +54,7 @@ namespace Game.Day.UI
     public sealed class DayOpen : MonoBehaviour
     {
         [SerializeField] private UnityEvent<bool> _onValue = new UnityEvent<bool>();
-        private DayHandlerBase? _handler;
+        private global::Game.Day.DayHandlerBase? _handler;
         private bool _subscribed;
         private bool _localeSubscribed;
         private global::Game.Season.SeasonHandlerBase? _seasonHandler;
@@ -114,7 +114,7 @@ namespace Game.Day.UI
 
         private void ResolveHandler()
         {
-            if (_handler == null) _handler = GetComponentInParent<DayHandlerBase>();
+            if (_handler == null) _handler = GetComponentInParent<global::Game.Day.DayHandlerBase>();
             if (_seasonHandler == null) _seasonHandler = GetComponentInParent<global::Game.Season.SeasonHandlerBase>();
         }
 
