@@ -81,7 +81,7 @@ function FileList({ files, hiddenCount, chosen, choose }: FileListProps) {
               onFocus={() => choose(fileName)}
               className="h-7 truncate rounded-sm px-2 leading-7 -outline-offset-2 transition-colors hover:bg-hover aria-selected:bg-selected"
             >
-              {fileName}
+              {baseNameOf(fileName)}
             </div>
           )
         })}
