@@ -69,6 +69,55 @@ test.each<[string, ShortProgram, string, readonly string[]]>([
   expect(askedOfButtons(offers(price), 'dt_Offer').map(parameterNameOf)).toEqual(parameters)
 })
 
+const rates = (parent: string) => ({
+  model: 'exchange/RateModel',
+  parent,
+  mount: 'Thing',
+  bindings: { name: 'Thing.id' },
+})
+
+test.each<[string, string, ShortPackage, object]>([
+  [
+    'the second of two markets',
+    'KvxExchange:RateModel:Exchange',
+    {
+      masterData: {
+        First: namedResource('exchange/Namespace', 'first'),
+        Offers: rates('First'),
+        Second: namedResource('exchange/Namespace', 'second'),
+        Target: rates('Second'),
+      },
+    },
+    { loaderArguments: ['"second"', '_model.Id.Value'] },
+  ],
+  [
+    'a quest of the group to which its row refers',
+    'KvxQuest:QuestModel:Start',
+    {
+      masterData: {
+        Quests: namedResource('quest/Namespace', 'quests'),
+        Groups: { model: 'quest/QuestGroupModel', parent: 'Quests', mount: 'Group', bindings: { name: 'Group.id' } },
+        Target: {
+          model: 'quest/QuestModel',
+          parent: 'Groups.quests.0',
+          mount: 'Thing',
+          bindings: { name: 'Thing.id' },
+        },
+      },
+    },
+    {
+      loaderClassName: 'global::Kvx.Unity.KvxQuest.Bind.QuestModelLoader',
+      loaderArguments: ['"quests"', '_model.Group.Value', '_model.Id.Value'],
+      exposedParameters: [{ name: 'force' }, { name: 'config' }],
+    },
+  ],
+])('a method reaches %s', (_, action, resources, expected) => {
+  const group = { type: 'ref Group', requirement: { kind: 'always' } }
+  const delegatedActions = [method('Run', action, 'masterData', 'md_Target')]
+  const game = { types: { Thing: { properties: { group }, delegatedActions }, Group: {} }, ...resources }
+  expect(planned(game).delegatedActionMethods).toMatchObject([expected])
+})
+
 test('a method does not choose between namespaces', () => {
   const inbox = (...names: readonly string[]) => ({
     types: { Letter: { delegatedActions: [method('Read', 'KvxInbox:Message:ReadMessage', 'userData', 'ud_Letters')] } },
