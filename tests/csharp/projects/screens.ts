@@ -191,6 +191,8 @@ export const screensProject = buildProject(
         ],
         Role: [
           label('Rank', own('rank')),
+          // Only some ways of making a row load it.
+          label('Policy', own('policy')),
           // Called like the class that tells it of its row.
           label('HandlerBase', own('rank')),
           when('Open', { kind: 'rowElement', source: { hostTypeId: 'dt_Clan', propertyPath: [] }, list: own('open') }),

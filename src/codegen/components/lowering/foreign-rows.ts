@@ -37,10 +37,15 @@ export function foreignValuesOf(sources: readonly UiValueSource[], models: Shown
 }
 
 /** Each row once, with all that is taken from it. */
-export const lowerForeignRows = (values: ForeignValues): readonly ForeignRowRead[] =>
-  Array.from(Map.groupBy(values.values(), ({ type, rowId }) => JSON.stringify([type, rowId])).values(), (ofRow) =>
-    ofRow.map(({ type, rowId }) => ({ type, rowId, values: ofRow.map(valueRead) })),
-  ).flatMap((reads) => reads.slice(0, 1))
+export function lowerForeignRows(values: ForeignValues): readonly ForeignRowRead[] {
+  const keyOf = ({ type, rowId }: ForeignValue) => JSON.stringify([type.typeName, rowId])
+  const rows = new Map(Array.from(values.values(), (value) => [keyOf(value), value]))
+  return Array.from(rows, ([key, { type, rowId }]) => ({
+    type,
+    rowId,
+    values: [...values.values()].filter((value) => keyOf(value) === key).map(valueRead),
+  }))
+}
 
 const valueRead = ({ member, localName }: ForeignValue): ForeignRowRead['values'][number] => ({
   modelProperty: member.name,

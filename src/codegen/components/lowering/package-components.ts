@@ -37,14 +37,8 @@ export function planUiComponentGeneration(
     )
     return new Map(
       Array.from(structure, ({ id }): [PackageId, UiComponentPlan] => {
-        const own = judged.filter(({ packageId }) => packageId === id)
-        return [
-          id,
-          {
-            tasks: tasks.filter(({ emittedBy }) => emittedBy === id),
-            warnings: own.flatMap(leftOut),
-          },
-        ]
+        const warnings = judged.filter(({ packageId }) => packageId === id).flatMap(leftOut)
+        return [id, { tasks: tasks.filter(({ emittedBy }) => emittedBy === id), warnings }]
       }),
     )
   })

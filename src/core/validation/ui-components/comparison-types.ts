@@ -64,8 +64,8 @@ export function resolveComparison(
   const lhs = operandOf(comparison.lhs, typeOf)
   const rhs = operandOf(comparison.rhs, typeOf)
   if (!isOrdering) {
-    if (isListOrRecord(lhs) && !isNull(rhs)) return Result.failure([{ kind: 'incomparableValue', side: 'lhs' }])
-    if (isListOrRecord(rhs) && !isNull(lhs)) return Result.failure([{ kind: 'incomparableValue', side: 'rhs' }])
+    if (neverEquals(lhs, rhs)) return Result.failure([{ kind: 'incomparableValue', side: 'lhs' }])
+    if (neverEquals(rhs, lhs)) return Result.failure([{ kind: 'incomparableValue', side: 'rhs' }])
     if (isBool(lhs) || isBool(rhs)) {
       const issue = nonBooleanLiteral(lhs, rhs)
       if (issue) return Result.failure([issue])
@@ -93,6 +93,15 @@ const isBool = ({ source, type }: Operand): boolean =>
   source.kind === 'literal'
     ? typeof source.value === 'boolean'
     : type !== undefined && PropertyType.isBoolPrimitive(type)
+
+/** A list or a record equals nothing that is there, and a time no text that cannot be read as one. */
+const neverEquals = (operand: Operand, other: Operand): boolean =>
+  (isListOrRecord(operand) && !isNull(other)) ||
+  (operand.source.kind === 'literal' &&
+    !isNull(operand) &&
+    other.type !== undefined &&
+    PropertyType.isTimestampPrimitive(other.type) &&
+    PrimitiveType.parseTimestamp(operand.source.value).kind === 'failure')
 
 const isListOrRecord = ({ type }: Operand): boolean =>
   type !== undefined && !UiSourcePolicy.isTextCompatiblePropertyType(type)

@@ -98,6 +98,11 @@ test.each<[string, object, readonly object[]]>([
     when(comparison(property('parts'), 'eq', literal('a'))),
     warning('condition.lhs', { kind: 'incomparableValue', value: 'parts', name: 'a' }),
   ],
+  [
+    'a time that equals no time',
+    when(comparison(literal('noon'), 'eq', property('ends'))),
+    warning('condition.lhs', { kind: 'incomparableValue', value: 'noon', name: 'ends' }),
+  ],
   ['a list that is missing', when(comparison(literal(null), 'eq', property('parts'))), []],
   ['nothing chosen', item('label'), warning('source', incomplete('sourceEmpty'))],
   [
