@@ -156,6 +156,25 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     await stateOf(next, 'deploy', 'done').waitFor()
   })
 
+  test('opens in the mode that is chosen before its page is there', async ({ openEmpty, onTestFinished }) => {
+    const folder = await savedProjectFolder(await gameWithFeatures())
+    onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }))
+    const application = await openEmpty()
+    const { page } = application
+    await page.getByTestId('welcome-page').waitFor()
+    await page.evaluate(() => {
+      const observer = new MutationObserver(() => {
+        const simple = document.querySelector<HTMLElement>('[data-testid=mode-toggle-simple]')
+        if (simple === null) return
+        observer.disconnect()
+        simple.click()
+      })
+      observer.observe(document.body, { childList: true, subtree: true })
+    })
+    await openInTab(application, folder)
+    await page.getByTestId('simple-home').waitFor()
+  })
+
   test('tells what players do not have yet, and lets the game in Unity sign in', async ({ openGame, expect }) => {
     const { page, shell, games } = await openGame({ rows: FIRST_ROWS })
     const logged: string[] = []
@@ -261,6 +280,7 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     const types = 'packages/game/domain-types'
     const ofColleague = await savedProjectFolder(withOwnProperty(await gameWithFeatures(), 'weight'))
     cpSync(join(ofColleague, types), join(folder, types), { recursive: true })
+    rmSync(ofColleague, { recursive: true })
     await page.getByTestId('project-line-action').click()
     await page.locator('[data-row=prop_weight]').waitFor()
     await page.keyboard.press('Control+s')

@@ -101,14 +101,7 @@ function GameData({ shown, words }: BoxProps) {
         values={[
           {
             key: 'features',
-            value:
-              publication.state === 'outdated' ? (
-                words.features(publication.packageIds)
-              ) : (
-                <span className="text-muted">
-                  {publication.state === 'current' && t('pages:simple.publish.nothingChanged')}
-                </span>
-              ),
+            value: changesOf(publication, words),
           },
         ]}
       />
@@ -118,7 +111,9 @@ function GameData({ shown, words }: BoxProps) {
         values={[
           {
             key: 'target',
-            value: target && t('pages:simple.publish.target', { project: target.projectName, region: target.region }),
+            value: target
+              ? t('pages:simple.publish.target', { project: target.projectName, region: target.region })
+              : NOTHING,
             action: (
               <Button
                 variant="quiet"
@@ -127,7 +122,7 @@ function GameData({ shown, words }: BoxProps) {
                 onClick={() => startDeployment({ kind: 'all' }, { choosesTarget: true })}
                 testId="change-publish-target"
               >
-                {t('pages:codegen.change')}
+                {t(target ? 'pages:codegen.change' : 'pages:simple.action.choose')}
               </Button>
             ),
           },
@@ -135,6 +130,14 @@ function GameData({ shown, words }: BoxProps) {
       />
     </FactBox>
   )
+}
+
+const NOTHING = <span className="text-muted">–</span>
+
+function changesOf(publication: Publication, { t, features }: SimpleWords): ReactNode {
+  if (publication.state === 'outdated') return features(publication.packageIds)
+  if (publication.state === 'never') return NOTHING
+  return <span className="text-muted">{t('pages:simple.publish.nothingChanged')}</span>
 }
 
 const momentOf = (publication: Publication, words: SimpleWords): ReactNode =>

@@ -3,6 +3,7 @@ import { isSimpleModeRoute, SIMPLE_HOME_ROUTE, toAdvancedRoute, toSimpleRoute } 
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useUIStore, type WindowMode } from '#ui/shell/stores/ui-store.ts'
 import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 const MODES: readonly WindowMode[] = ['simple', 'advanced']
 
@@ -15,7 +16,10 @@ export function ModeToggle() {
   function choose(mode: WindowMode) {
     if (mode === present) return
     useUIStore.getState().setMode(mode)
-    const url = `${pathname}${search}`
+    // A project that opens is shown before its page.
+    const { routeTransition } = useWorkspaceStore.getState()
+    const target = routeTransition.kind === 'pending' ? routeTransition.target : ''
+    const url = target === '' ? `${pathname}${search}` : target
     navigate(mode === 'simple' ? (toSimpleRoute(url) ?? SIMPLE_HOME_ROUTE) : toAdvancedRoute(url), {
       state: ACROSS_MODES,
     })
