@@ -92,6 +92,18 @@ async function enterPayment(page: Page, item: string, count: string): Promise<vo
 /** What the items of the exchange cost in the template that a deployment would send. */
 const sentPayments = async (folder: string) => sentItems(await sentTemplate(folder, 'shop'))
 
+const RANKING: ShortPackage = {
+  masterData: {
+    Schedule: { model: 'schedule/Namespace', bindings: { name: 'static schedule' } },
+    Rankings: { model: 'ranking2/Namespace', bindings: { name: 'static rankings' } },
+    Arena: {
+      model: 'ranking2/GlobalRankingModel',
+      parent: 'Rankings',
+      bindings: { name: 'static arena', orderDirection: 'static desc' },
+    },
+  },
+}
+
 /** Opens the lines above it by keys. */
 async function openResource(page: Page, resourceId: string): Promise<void> {
   const link = page.locator(`[data-testid=package-resource-tree] a[href$="/master/${resourceId}"]`)
@@ -163,6 +175,38 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await page.keyboard.press('Control+s')
     await savedMark(page).waitFor()
     expect(await page.getByTestId('apply-draft').count()).toBe(0)
+  })
+
+  test('a ranking gets its rewards once an event is chosen, and events are made where they are missing', async ({
+    openProject,
+    expect,
+  }) => {
+    const { page } = await openProject({ core: RANKING })
+    await page.getByTestId('package-core').click()
+    await openResource(page, 'md_Arena')
+    const rewards = page.getByTestId('field-rankingRewards')
+    const event = page.getByTestId('field-entryPeriodEventId')
+    async function chooseEvent(option: string): Promise<void> {
+      // Leads to the field, which stands among those that nobody needs.
+      await rewards.getByRole('button', { name: 'Set "Event that sets' }).click()
+      await event.getByRole('switch').click()
+      await event.getByTestId('named-resource').click()
+      await page.getByRole('option', { name: option }).click()
+    }
+    await chooseEvent('Add event…')
+    await page.getByTestId('create-resource-submit').click()
+    await page.getByRole('heading', { name: 'event', exact: true }).waitFor()
+
+    await openResource(page, 'md_Arena')
+    await chooseEvent('event')
+    // The draft has the event, and the project gets it before the reward.
+    await rewards.getByRole('button', { name: 'Add' }).click()
+    await page.getByTestId('unsaved-save').click()
+    await page.getByRole('option', { name: 'None, just one' }).click()
+    await page.getByTestId('create-resource-submit').click()
+    await page.getByTestId('field-thresholdRank').waitFor()
+    await openResource(page, 'md_Arena')
+    expect(await rewards.getByRole('link').count()).toBe(1)
   })
 
   test('a second action in a list becomes a resource beside the first one', async ({ openProject, expect }) => {

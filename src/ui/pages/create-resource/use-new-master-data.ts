@@ -38,7 +38,7 @@ export type NewMasterDataAnswers = {
 export type NewMasterData = ReturnType<typeof useNewMasterData>
 
 /** What there is to ask at a place, and what the answers come to. */
-export function useNewMasterData({ location: place, service }: PackageDialogRequest<'masterDataResource'>) {
+export function useNewMasterData({ location: place, service, modelName }: PackageDialogRequest<'masterDataResource'>) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
@@ -63,7 +63,10 @@ export function useNewMasterData({ location: place, service }: PackageDialogRequ
     return entry && proposeRows({ ...whenAsked, catalog, place, model: entry.model })
   }
   const typeOf = ({ model, type }: NewMasterDataAnswers) => type ?? proposedRows(model)?.type.key ?? MOUNT_PATH_NONE_KEY
-  const [best] = isRoot ? entries.filter((entry) => entry.service.serviceName === service) : entries
+  const wanted = entries.filter(
+    ({ service: each, model }) => each.serviceName === service && (isRoot || model.name === modelName),
+  )
+  const [best] = isRoot || wanted.length > 0 ? wanted : entries
   const firstModel = best === undefined ? '' : keyOfEntry(best)
 
   const choiceOf = (answers: NewMasterDataAnswers) => {

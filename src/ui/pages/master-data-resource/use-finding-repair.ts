@@ -8,20 +8,18 @@ import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
-import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
-import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { MissingTargets } from '#core/validation/resources/deploy-problems.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
-import { planArraySections } from '#ui/pages/package/tree/array-sections.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import type { RowProperties } from './fields/binding-editing.ts'
+import { placeBelow } from './place-below.ts'
 import { useReadRows } from './use-read-rows.ts'
 
 type RepairedResource = {
@@ -71,20 +69,13 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
       return (
         place && {
           label: t('common:button.add'),
-          onSelect: () => ask({ kind: 'masterDataResource', location: place }),
+          onSelect: () => ask({ kind: 'masterDataResource', location: place, ...source.location }),
         }
       )
 
       function placeToAdd({ location, holder }: MissingTargets) {
         const resource = holder.packageId === pkg.id ? pkg.masterDataResources.get(holder.resourceId) : undefined
-        if (resource === undefined) return undefined
-        const { entries } = offeredChildren(resource, catalog)
-        const [plan] = planArraySections({
-          parentResourceId: resource.id,
-          entries: entries.filter((entry) => KvxResourceLocation.equals(entry, location)),
-          savedArrayProperties: [],
-        })
-        return plan?.addLocation
+        return resource && placeBelow(resource, location, catalog)
       }
     },
     [t, navigate, ask, pkg, isEditable, catalog, shown, edit, rows, ownMountPath],

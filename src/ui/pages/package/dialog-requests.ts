@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
-import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type {
   ActionTransformId,
   DomainTypeId,
@@ -16,8 +16,9 @@ type RequestFields = {
   readonly extendDomainType: unknown
   readonly masterDataResource: {
     readonly location: CreateLocation
-    /** Of which a namespace is wanted. */
+    /** Of which a namespace is wanted, or one of its models. */
     readonly service?: KvxServiceName
+    readonly modelName?: KvxModelName
   }
   /** Below a root, in whose namespace the new one stands; without one the model decides. */
   readonly userDataResource: { readonly rootResourceId?: MasterDataResourceId }

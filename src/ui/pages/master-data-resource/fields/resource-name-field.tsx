@@ -13,11 +13,12 @@ import {
 } from '#core/editing/bindings/resource-names.ts'
 import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
-import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler, entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
 import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { obviousProperty } from '#core/rows/binding-analysis/choices/property-choices.ts'
@@ -26,6 +27,8 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { requestFor } from '#ui/pages/master-data-resource/place-below.ts'
+import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
@@ -151,6 +154,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
                 value={mount?.mountedResourceId}
                 valueLabel={label}
                 resources={resources}
+                wanted={{ service: type.service, modelName: type.model }}
                 onChoose={(next) => edit((shown) => withNamedResource(shown, slot.name, next))}
               />
             ) : isByKeys ? (
@@ -181,23 +185,45 @@ type NamedResourceSelectProps = {
   /** Also of a resource that is gone. */
   valueLabel: string | undefined
   resources: () => readonly LabelledResource[]
+  /** The model of which one can be made when there is none yet. */
+  wanted: KvxResourceLocation
   onChoose: (resource: LabelledResource) => void
 }
 
-function NamedResourceSelect({ fieldLabel, value, valueLabel, resources, onChoose }: NamedResourceSelectProps) {
+const NEW_RESOURCE = 'new'
+
+function NamedResourceSelect(props: NamedResourceSelectProps) {
+  const { fieldLabel, value, valueLabel, resources, wanted, onChoose } = props
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const ask = useAskFor()
+  const { pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
   const modelNameOf = useModelNames()
+  function optionsToAdd() {
+    if (resources().some(({ resource }) => KvxResourceLocation.equals(resource.location, wanted))) return []
+    if (catalog.getModelFor(wanted)?.dataKind !== 'masterData') return []
+    return [
+      {
+        value: NEW_RESOURCE,
+        label: t('pages:masterDataResourceEditor.addNamed', { entry: entryNameIn(language, wanted, catalog) }),
+      },
+    ]
+  }
   return (
     <ResourceSelect
       value={value}
       valueLabel={valueLabel}
-      options={() =>
-        resources().map(({ resource, label, keys }) => ({
+      options={() => [
+        ...resources().map(({ resource, label, keys }) => ({
           value: resource.id,
           label,
           description: [modelNameOf(resource.location), ...keys.values()].join(' · '),
-        }))
-      }
+        })),
+        ...optionsToAdd(),
+      ]}
       onValueChange={(id) => {
+        if (id === NEW_RESOURCE) return ask(requestFor(wanted, pkg, catalog))
         const chosen = resources().find(({ resource }) => resource.id === id)
         if (chosen !== undefined) onChoose(chosen)
       }}
