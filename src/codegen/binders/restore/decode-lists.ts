@@ -131,20 +131,22 @@ function planCopies(list: DecodedList<ModelArrayDecodeBinding>): Result<PlannedM
   const { type, members } = element
   const { fieldMappings, idSourceField, parameterName } = binding
   const listed = Result.valueOrUndefined(resolveModelArrayElement(records.model, parameterName, type.planning.catalog))
+  const { externalRef: resource } = records.bound
   const assignments = fieldMappings.flatMap(({ fieldName, targetPropertyId }) => {
     const property = type.properties.byId.get(targetPropertyId)
     const member = members.find(({ propertyId }) => propertyId === targetPropertyId)
-    const field = listed?.getProperty(fieldName)
-    if (listed === undefined || field === undefined || property === undefined || member === undefined) return []
-    const { externalRef: resource } = records.bound
-    const origin = userWriter(resource, property, { kind: 'modelArrayDecode', parameterName })
-    const read = { field, fieldName, service: listed.serviceName }
-    const write = planReadField(type, read, { property, csharpType: member.type }, origin)
-    const propertyName = property.name
-    if (write.kind === 'skipped') {
-      type.warn({ kind: 'decodedElementPropertyUnwritten', resource, parameterName, propertyName })
+    if (property === undefined || member === undefined) {
+      type.warn({ kind: 'assignmentTargetMissing', resource, parameterName, propertyId: targetPropertyId })
+      return []
     }
-    return [{ propertyId: property.id, write }]
+    const field = listed?.getProperty(fieldName)
+    const origin = userWriter(resource, property, { kind: 'modelArrayDecode', parameterName })
+    const read = listed && field && { field, fieldName, service: listed.serviceName }
+    const write = read && planReadField(type, read, { property, csharpType: member.type }, origin)
+    if (write?.kind !== 'written') {
+      type.warn({ kind: 'decodedElementPropertyUnwritten', resource, parameterName, propertyName: property.name })
+    }
+    return write ? [{ propertyId: property.id, write }] : []
   })
   const written = assignments.filter(({ write }) => write.kind === 'written')
   const refusal = uncoveredRefusal(list, new Set(written.map(({ propertyId }) => propertyId)))
