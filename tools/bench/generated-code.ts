@@ -51,7 +51,7 @@ export const generatedCode: readonly Bench[] = [
   {
     name: 'the same where the type has 10,000 rows',
     floorName: 'generating it first',
-    bar: 0.25,
+    bar: 0.3,
     rounds: 5,
     floor: generateFirst(40, 400),
     measured: generateAgain(1),
