@@ -9,7 +9,8 @@ import { EditablePackage } from '#core/model/packages/editable-package.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import { renameLocalPackage } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import { emptyUiComponentItem } from '#core/model/ui-components/component-item.ts'
+import { DomainTypeId, DomainTypeInstanceId, PackageId, UiComponentItemId } from '#core/values/names/identifiers.ts'
 import { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
@@ -54,9 +55,21 @@ const guidOf = (mark: RegExp): string => {
   return found?.[0] ?? expect.unreachable(`No file holds ${mark}`)
 }
 
+/** A component that shows the title. */
+const shownBy = (componentClassName: string) => ({
+  Guild: [
+    {
+      ...emptyUiComponentItem('label', UiComponentItemId.trusted('item_title')),
+      componentClassName,
+      source: { kind: 'property', propertyId: 'prop_title' },
+    },
+  ],
+})
+
 const GAME: ShortProject[string] = {
   types: { Guild: { properties: { title: { type: 'string', bindingHint: 'assetDelivery' } } } },
   rows: { Guild: { red: { title: 'Red' }, blue: { title: 'Blue' } } },
+  components: shownBy('Title'),
 }
 const id = PackageId.trusted
 
@@ -90,6 +103,12 @@ test.each<[string, (project: Project) => Project, RegExp, RegExp]>([
     /_rawInstanceId: red$/m,
   ],
   [
+    'the UI component',
+    () => buildProject({ social: { ...GAME, components: shownBy('Headline') } }, 'Game'),
+    /class GuildEntry /,
+    /_rawInstanceId: red$/m,
+  ],
+  [
     'nothing, but a package came in front',
     () => buildProject({ another: { types: { Hero: {} } }, social: GAME }, 'Game'),
     /class GuildEntry /,
@@ -101,10 +120,12 @@ test.each<[string, (project: Project) => Project, RegExp, RegExp]>([
   const runtime = guidOf(/class KvxHolderRuntimeContextProvider/)
   const entry = guidOf(/class GuildEntry /)
   const asset = guidOf(/_rawInstanceId: red$/m)
+  const component = guidOf(/class GuildTitle /)
   await update(edit(project))
   const texts = textsByGuid()
   expect(texts.get(runtime)).toMatch(/class KvxHolderRuntimeContextProvider/)
   expect(texts.get(entry)).toMatch(classText)
   expect(texts.get(asset)).toMatch(assetText)
+  expect(texts.get(component)).toMatch(/class (GuildTitle|ClanTitle|GuildHeadline) /)
   expect(texts.get(asset)).toContain(`guid: ${entry}, type: 3`)
 })
