@@ -24,12 +24,13 @@ type BoxedLineProps = {
 }
 
 export const BoxedLine = ({ name, description, end, testId }: BoxedLineProps) => (
-  <li data-testid={testId} className="relative flex min-h-12 items-center gap-3 px-4 py-1.5">
-    <div className="min-w-0 flex-1">
+  <li data-testid={testId} className="relative flex min-h-12 flex-wrap items-center gap-x-3 px-4 py-1.5">
+    {/* What does not fit beside it stands below. */}
+    <div className="min-w-28 flex-1">
       <div className="flex min-w-0 items-center gap-2">{name}</div>
       {description !== undefined && <div className="text-muted">{description}</div>}
     </div>
-    {end !== undefined && <div className="flex shrink-0 items-center gap-2">{end}</div>}
+    {end !== undefined && <div className="ml-auto flex shrink-0 items-center gap-2">{end}</div>}
   </li>
 )
 

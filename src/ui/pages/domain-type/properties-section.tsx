@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useContext, useMemo } from 'react'
 import type { PropertyOwner } from '#core/editing/domain-type/commands/properties.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { likelyTargetsFirst, refTargetNames } from '#core/editing/domain-type/views/ref-target-choices.ts'
@@ -12,6 +12,8 @@ import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import type { DomainTypeEditorModel } from './editor-model.ts'
 import { DeclarationNotices } from './properties/declaration-notices.tsx'
 import { type InheritedGroup, PropertyTable } from './properties/property-table.tsx'
+import { SimplePropertiesContext } from './properties/table-context.ts'
+import { useNameOfTarget } from './properties/use-name-of-target.ts'
 
 type PropertiesSectionProps = {
   model: DomainTypeEditorModel
@@ -43,6 +45,8 @@ export function TypeProperties({ model, ...tableProps }: PropertiesSectionProps)
   const { pkg } = requirePackage(project, model.packageId)
   const { isEditable } = pkg
   const nameOf = usePackageDisplayNameLookup()
+  const isSimple = useContext(SimplePropertiesContext) !== undefined
+  const nameOfTarget = useNameOfTarget()
   const { packageId, typeId, view, ownProperties, inheritedProperties, refTargets, issues } = model
   const owner = useMemo((): PropertyOwner => ({ typeId }), [typeId])
   const inherited = useMemo(() => {
@@ -51,11 +55,15 @@ export function TypeProperties({ model, ...tableProps }: PropertiesSectionProps)
     )
     const byPackage = Map.groupBy(others ?? [], ({ declaration }) => declaration.packageId)
     const groups = Array.from(byPackage, ([declaring, properties]): InheritedGroup => {
-      const heading = t('pages:domainTypeEditor.sourceProperties', { package: nameOf(declaring) ?? declaring })
-      return { heading, properties, targetNames: refTargetNames(project.getPackage(declaring) ?? pkg, project, pkg) }
+      const heading = t('pages:domainTypeEditor.sourceProperties', {
+        package: nameOf(declaring) ?? declaring,
+        ...(isSimple && { context: 'simple' }),
+      })
+      const targetNames = refTargetNames(project.getPackage(declaring) ?? pkg, project, pkg, nameOfTarget)
+      return { heading, properties, targetNames }
     })
     return ids === undefined ? groups : [{ properties: ids }, ...groups]
-  }, [inheritedProperties, nameOf, t, project, pkg])
+  }, [inheritedProperties, nameOf, nameOfTarget, isSimple, t, project, pkg])
   const { compositeKey } = view
   const allowedHints = ({ id, type }: PropertyView) =>
     BindingHintPolicy.allowedHints(type, BindingHintPolicy.roleInDomainType(id, compositeKey ?? undefined))

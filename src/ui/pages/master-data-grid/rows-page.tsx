@@ -105,7 +105,13 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
           onEnd={showAll}
         />
         {isEditable && (
-          <Button size="small" testId="add-row" onClick={addLastRow}>
+          <Button
+            size="small"
+            testId="add-row"
+            onClick={addLastRow}
+            // The line below the last row does the same.
+            {...(header && { className: '@max-[560px]/page:hidden' })}
+          >
             {t('pages:masterDataEditor.addRow')}
           </Button>
         )}

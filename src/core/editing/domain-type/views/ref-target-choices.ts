@@ -87,11 +87,12 @@ export function refTargetNames(
   pkg: Package,
   project: Project,
   viewer: Package = pkg,
+  nameOf: (choice: RefTargetChoice) => string = ({ displayName }) => displayName,
 ): ReadonlyMap<DomainTypeId, string> {
   const extended = listRefTargetChoicesInPackage(viewer, project).filter(
     ({ name, displayName }) => name !== displayName,
   )
   return new Map(
-    [...listRefTargetChoicesInPackage(pkg, project), ...extended].map(({ id, displayName }) => [id, displayName]),
+    [...listRefTargetChoicesInPackage(pkg, project), ...extended].map((choice) => [choice.id, nameOf(choice)]),
   )
 }

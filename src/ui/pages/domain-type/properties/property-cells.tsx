@@ -24,20 +24,20 @@ const KEYED_ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_minmax(136px,3fr)_80px_48px_minmax(0,4fr)_28px] items-center gap-x-1 ' +
   '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_32px_minmax(0,1fr)_28px]'
 
-/** Both without the column of bindings. */
+/** Both without the column of bindings, so that a narrow page has room for all but the description. */
 const SIMPLE_ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_80px_minmax(0,8fr)_28px] items-center gap-x-1 ' +
-  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_minmax(0,1fr)_28px]'
+  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_minmax(0,1fr)_32px_28px]'
 const SIMPLE_KEYED_ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_80px_48px_minmax(0,6fr)_28px] items-center gap-x-1 ' +
-  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_32px_minmax(0,1fr)_28px]'
+  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_minmax(0,1fr)_32px_32px_28px]'
 
 export function rowClassesOf({ isSimple }: Pick<PropertyTableContext, 'isSimple'>, hasKey: boolean): string {
   if (isSimple) return hasKey ? SIMPLE_KEYED_ROW_CLASSES : SIMPLE_ROW_CLASSES
   return hasKey ? KEYED_ROW_CLASSES : ROW_CLASSES
 }
 
-export const CELL_CLASSES = {
+const CELL_CLASSES = {
   handle: '',
   name: 'min-w-0',
   type: 'flex min-w-0 items-center @max-[672px]/page:col-start-3 @max-[672px]/page:-col-end-2',
@@ -47,6 +47,17 @@ export const CELL_CLASSES = {
   description: 'min-w-0 @max-[672px]/page:order-1',
   actions: '',
 } as const
+
+const SIMPLE_CELL_CLASSES: Readonly<Record<keyof typeof CELL_CLASSES, string>> = {
+  ...CELL_CLASSES,
+  type: 'flex min-w-0 items-center',
+  requirement: 'min-w-0 px-2',
+  key: 'min-w-0 px-2',
+  description: 'min-w-0 @max-[672px]/page:order-1 @max-[672px]/page:col-start-2 @max-[672px]/page:-col-end-1',
+}
+
+export const cellClassesOf = ({ isSimple }: Pick<PropertyTableContext, 'isSimple'>): typeof SIMPLE_CELL_CLASSES =>
+  isSimple ? SIMPLE_CELL_CLASSES : CELL_CLASSES
 
 type PropertyRowProps = {
   context: PropertyTableContext
@@ -72,6 +83,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
   const { id: propertyId, name, bindingHint } = property
   const row = useRef<HTMLTableRowElement>(null)
   const tabIndex = isCurrent ? 0 : -1
+  const cells = cellClassesOf(context)
   return (
     <tr
       ref={row}
@@ -81,13 +93,13 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
       // The field for new properties covers the end of the page.
       className={`${rowClassesOf(context, isKeyMember !== undefined)} group/row **:data-cell:scroll-mb-11 relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
     >
-      <td className={`${CELL_CLASSES.handle} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
+      <td className={`${cells.handle} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
         {isMovable && <SortingHandle id={propertyId} row={row} />}
       </td>
-      <td className={CELL_CLASSES.name}>
+      <td className={cells.name}>
         <NameCell context={context} property={property} marks={marks} tabIndex={tabIndex} />
       </td>
-      <td className={CELL_CLASSES.type}>
+      <td className={cells.type}>
         <TypeCell
           context={context}
           property={property}
@@ -99,7 +111,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
         />
       </td>
       {!context.isSimple && (
-        <td className={CELL_CLASSES.binding}>
+        <td className={cells.binding}>
           <QuietSelect
             {...(marks?.cell === 'binding' && { 'aria-invalid': true })}
             label={t('pages:propertyList.tableHeader.binding')}
@@ -114,7 +126,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
         </td>
       )}
       {/* On a narrow page nothing else names the ticks. */}
-      <td title={t('pages:propertyList.tableHeader.requirement')} className={CELL_CLASSES.requirement}>
+      <td title={t('pages:propertyList.tableHeader.requirement')} className={cells.requirement}>
         <RequirementCell
           context={context}
           property={property}
@@ -126,7 +138,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
         />
       </td>
       {isKeyMember !== undefined && (
-        <td title={t('pages:propertyList.tableHeader.key')} className={CELL_CLASSES.key}>
+        <td title={t('pages:propertyList.tableHeader.key')} className={cells.key}>
           <CheckBox
             quiet
             aria-label={t('pages:propertyList.tableHeader.key')}
@@ -138,12 +150,10 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
           />
         </td>
       )}
-      <td className={CELL_CLASSES.description}>
+      <td className={cells.description}>
         <DescriptionCell context={context} property={property} tabIndex={tabIndex} />
       </td>
-      <td
-        className={`${CELL_CLASSES.actions} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}
-      >
+      <td className={`${cells.actions} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
         {(isMovable || isCurrent) && (
           <RowMenuButton
             menu={{

@@ -33,12 +33,13 @@ import { AddProperty } from './add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from './cell-keys.ts'
 import { EnumValues, enumValuesOf } from './enum-values.tsx'
 import { InheritedRow } from './inherited-row.tsx'
-import { CELL_CLASSES, PropertyRow, rowClassesOf } from './property-cells.tsx'
+import { cellClassesOf, PropertyRow, rowClassesOf } from './property-cells.tsx'
 import { propertyMarks } from './property-marks.tsx'
 import { PropertyMenu } from './property-menu.tsx'
 import { ReadOnlyRow } from './read-only-row.tsx'
 import { SortingArea } from './sorting.tsx'
 import { type OpenedCell, type PropertyTableContext, SimplePropertiesContext } from './table-context.ts'
+import { useNameOfTarget } from './use-name-of-target.ts'
 
 type PropertyTableProps = {
   packageId: PackageId
@@ -106,6 +107,7 @@ export function PropertyTable(props: PropertyTableProps) {
   const commands = useDomainTypeCommands(packageId)
   const simple = useContext(SimplePropertiesContext)
   const isSimple = simple !== undefined
+  const nameOfTarget = useNameOfTarget()
   const table = useRef<HTMLDivElement>(null)
   const [opened, open] = useState(CLOSED)
   const [replacement, setReplacement] = useState<Replacement | null>(null)
@@ -163,8 +165,8 @@ export function PropertyTable(props: PropertyTableProps) {
   ])
 
   const targetNames = useMemo(
-    () => new Map<DomainTypeId, string>(targets.map(({ id, displayName }) => [id, displayName])),
-    [targets],
+    () => new Map(targets.map((target) => [target.id, nameOfTarget(target)])),
+    [targets, nameOfTarget],
   )
   const marks = useMemo(
     () => new Map(Array.from(findings, ([id, ofProperty]) => [id, propertyMarks(ofProperty, wording, owner)])),
@@ -231,7 +233,9 @@ export function PropertyTable(props: PropertyTableProps) {
           ))}
           <tbody className="block">
             {inherited.some(({ heading }) => heading !== undefined) && (
-              <GroupHead>{t('pages:domainTypeEditor.additionalProperties')}</GroupHead>
+              <GroupHead>
+                {t('pages:domainTypeEditor.additionalProperties', isSimple ? { context: 'simple' } : undefined)}
+              </GroupHead>
             )}
             {properties.slice(0, drawnCount).map((property) => {
               const { id } = property
@@ -359,7 +363,7 @@ const TableHead = ({ hasKey, isSimple }: TableHeadProps) => {
               key={column}
               scope="col"
               title={column === 'binding' ? t('pages:propertyList.bindingTip') : undefined}
-              className={`${CELL_CLASSES[column]} truncate px-[9px] font-normal`}
+              className={`${cellClassesOf({ isSimple })[column]} truncate px-[9px] font-normal`}
             >
               {t(`pages:propertyList.tableHeader.${column}`)}
             </th>

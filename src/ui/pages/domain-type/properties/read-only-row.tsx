@@ -4,7 +4,7 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
-import { CELL_CLASSES, rowClassesOf } from './property-cells.tsx'
+import { cellClassesOf, rowClassesOf } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import type { PropertyTableContext } from './table-context.ts'
 
@@ -38,6 +38,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
   const { value, fallback } = displayTextIn(localizedDisplay, 'description', language)
   const description = value || fallback || (isId ? t('pages:propertyList.uniqueIdentifierDescription') : '')
   const detail = typeDetailText(type, targetName)
+  const cells = cellClassesOf(context)
   const isRecords = type.kind === 'list' && type.elementType.kind === 'inlineElement'
   return (
     <tr
@@ -48,7 +49,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
       {...(!isId && { onClick: () => select(id) })}
     >
       <td />
-      <td className={`${CELL_CLASSES.name} flex items-center gap-1`}>
+      <td className={`${cells.name} flex items-center gap-1`}>
         {nameField ?? (
           <span title={property.name} className={`${TEXT_CLASSES} select-text text-foreground`}>
             {(isSimple && displayTextIn(localizedDisplay, 'label', language).value) || property.name}
@@ -56,7 +57,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
         )}
         {marks !== undefined && <PropertyMark marks={marks} tabIndex={0} />}
       </td>
-      <td className={CELL_CLASSES.type}>
+      <td className={cells.type}>
         <span className="truncate px-[9px]">
           {typeText(t, type, isSimple)}
           {isRecords ? (
@@ -77,13 +78,13 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
         </span>
       </td>
       {!isSimple && (
-        <td className={CELL_CLASSES.binding}>
+        <td className={cells.binding}>
           {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
         </td>
       )}
-      <td className={CELL_CLASSES.requirement}>{!isId && requirementText(requirement, t)}</td>
-      {isKeyMember !== undefined && <td className={CELL_CLASSES.key}>{isKeyMember && '✓'}</td>}
-      <td className={`${CELL_CLASSES.description} ${isId ? '@max-[672px]/page:hidden' : ''}`}>
+      <td className={cells.requirement}>{!isId && requirementText(requirement, t)}</td>
+      {isKeyMember !== undefined && <td className={cells.key}>{isKeyMember && '✓'}</td>}
+      <td className={`${cells.description} ${isId ? '@max-[672px]/page:hidden' : ''}`}>
         <span title={description} className={TEXT_CLASSES}>
           {description}
         </span>
