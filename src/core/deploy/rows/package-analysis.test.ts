@@ -88,6 +88,12 @@ test.each<[string, object, readonly string[], boolean]>([
     true,
   ],
   ['a calculation that ends early', named({ metadata: calculated('1 +') }), ['expressionInvalid'], true],
+  [
+    'a calculation with a field that has no value',
+    named({ metadata: calculated('$price * 2') }),
+    ['expressionFieldMissing'],
+    true,
+  ],
   ['the same for a field that does not apply', named({ bundleSize: calculated('1 +') }), [], false],
   [
     'a calculation over rows that are gone',

@@ -7,7 +7,7 @@ import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts
 import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import { wordFormulaOfField, wordFormulaReference } from './formulas.ts'
+import { wordFormulaOfField, wordFormulaReference, wordFormulaValue } from './formulas.ts'
 import { wordBindingStructure, wordPathConflict } from './structure.ts'
 import { actionKinds, wordPrimitiveValue } from './values.ts'
 
@@ -96,6 +96,8 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
   bindingTypeIncompatible: ({ incompatibility }, names) => wordIncompatibility(incompatibility, names),
   valueTypeMismatch: ({ mismatch }, names) => wordMismatch(mismatch, names),
   expressionInvalid: wordFormulaOfField,
+  expressionFieldMissing: ({ field: unresolvedRef, numbers }, names) =>
+    wordFormulaValue({ reason: 'noBinding', unresolvedRef, numbers }, names),
   expressionReferenceUnresolved: ({ reference }, names) => wordFormulaReference(reference, names),
   decodeElementTypeIncompatible: ({ cause }, names) =>
     (cause.kind === 'validationError' ? validationRefusalText(cause, names) : undefined) ??

@@ -7,8 +7,10 @@ import {
 } from '#core/messages/findings/wording-table.ts'
 import type { UnresolvedAggregationReference } from '#core/values/expressions/binding-expression.ts'
 import type { ExpressionParseError } from '#core/values/expressions/parser.ts'
+import type { ReferenceBlocker } from '#core/values/expressions/row-evaluation.ts'
 import type { UnexpectedInput } from '#core/values/expressions/tokens.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 
 function unexpectedParams(unexpected: UnexpectedInput): FactParams {
   switch (unexpected.kind) {
@@ -65,4 +67,30 @@ export const wordFormulaReference = wordedBy(
   'findings:formulaReference',
   REFERENCES,
   ({ kind }: UnresolvedAggregationReference) => kind,
+)
+
+const FORMULA_VALUES: WordingTable<'findings:formulaValue', ReferenceBlocker, 'reason'> = {
+  valueMissing: ['enterValue', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  arrayValue: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  invalidValueType: ['correctFormulaValues', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  bindingNotReadable: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  upstreamSkipped: ['correctOthers', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  noBinding: [
+    ({ unresolvedRef, numbers }) => {
+      if (nearestName(unresolvedRef, numbers) !== undefined) return 'changeTo'
+      return numbers.length === 0 ? 'correctFormula' : 'readInstead'
+    },
+    ({ unresolvedRef, numbers }) => ({
+      field: unresolvedRef,
+      name: nearestName(unresolvedRef, numbers),
+      fields: numbers,
+    }),
+  ],
+}
+
+/** Why a formula cannot use what it reads. */
+export const wordFormulaValue = wordedBy(
+  'findings:formulaValue',
+  FORMULA_VALUES,
+  ({ reason }: ReferenceBlocker) => reason,
 )

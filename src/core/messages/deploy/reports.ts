@@ -1,7 +1,7 @@
 import { type StaticArgumentIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
-import { wordFormula } from '#core/messages/bindings/formulas.ts'
+import { wordFormula, wordFormulaValue } from '#core/messages/bindings/formulas.ts'
 import { wordSource } from '#core/messages/bindings/sources.ts'
 import { wordLocalizedText, wordRequest, wordStaticValue } from '#core/messages/bindings/values.ts'
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
@@ -14,7 +14,6 @@ import type { DelegationPosition } from '#core/transforms/requests/delegation-di
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import {
   wordFormulaResult,
-  wordFormulaValue,
   wordParentMatch,
   wordParentRead,
   wordPropertyRead,

@@ -13,8 +13,6 @@ import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
 import type { ZuqAssemblyIssue } from '#core/rows/binding-analysis/zuq-keys/zuq-key-assembly.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { ExpressionEvaluationError } from '#core/values/expressions/parsed-expression.ts'
-import type { ReferenceBlocker } from '#core/values/expressions/row-evaluation.ts'
-import { nearestName } from '#core/values/names/nearest-name.ts'
 
 const typeOf = ({ label }: TypeReference, names: FindingNames): string => names.type(label)
 
@@ -120,32 +118,6 @@ export const wordResourceName = wordedBy(
   'findings:resourceName',
   RESOURCE_NAMES,
   ({ reason }: ZuqAssemblyIssue) => reason,
-)
-
-const FORMULA_VALUES: WordingTable<'findings:formulaValue', ReferenceBlocker, 'reason'> = {
-  valueMissing: ['enterValue', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  arrayValue: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  invalidValueType: ['correctFormulaValues', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  bindingNotReadable: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  upstreamSkipped: ['correctOthers', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  noBinding: [
-    ({ unresolvedRef, numbers }) => {
-      if (nearestName(unresolvedRef, numbers) !== undefined) return 'changeTo'
-      return numbers.length === 0 ? 'correctFormula' : 'readInstead'
-    },
-    ({ unresolvedRef, numbers }) => ({
-      field: unresolvedRef,
-      name: nearestName(unresolvedRef, numbers),
-      fields: numbers,
-    }),
-  ],
-}
-
-/** Why a formula cannot use what it reads. */
-export const wordFormulaValue = wordedBy(
-  'findings:formulaValue',
-  FORMULA_VALUES,
-  ({ reason }: ReferenceBlocker) => reason,
 )
 
 const FORMULA_RESULTS: WordingTable<'findings:formulaResult', ExpressionEvaluationError, 'code'> = {

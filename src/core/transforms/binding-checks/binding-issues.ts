@@ -75,6 +75,8 @@ type ParameterErrorFields = {
     /** Where it has a name that means nothing: the other fields with numbers, which it could read. */
     readonly numbers?: readonly string[]
   }
+  /** The formula reads a field that has no value in any row; `numbers` as above. */
+  readonly expressionFieldMissing: { readonly field: string; readonly numbers: readonly string[] }
   readonly expressionReferenceUnresolved: { readonly reference: UnresolvedAggregationReference }
   readonly decodeElementTypeIncompatible: Caused
   /** A call of a transform that cannot work, or a transform that cannot. */

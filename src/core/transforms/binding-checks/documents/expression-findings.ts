@@ -32,8 +32,11 @@ const numberFieldsOf =
     return type?.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
   }
 
-/** Fields that certainly don't apply are left out: what they are bound to is never calculated. */
-function expressionSyntaxErrors(
+/**
+ * Formulas that cannot be calculated whatever the rows hold. Fields that certainly don't apply are left out: what they are
+ * bound to is never calculated.
+ */
+function expressionErrors(
   bindings: Iterable<ValueBinding>,
   isNumber: NumberFields,
   hidden: HiddenFields = NO_FIELDS,
@@ -44,11 +47,17 @@ function expressionSyntaxErrors(
     const { parameterName, expression } = binding
     if (hidden.has(BindingParameterPath.topLevelName(parameterName))) return []
     const parsed = parseBindingExpression(expression)
-    if (parsed.kind === 'success') return []
+    const numbers = () =>
+      filled.flatMap((other) =>
+        other.parameterName !== parameterName && isNumber(other.parameterName) ? other.parameterName : [],
+      )
+    if (parsed.kind === 'success') {
+      const field = parsed.value.references.find((name) => !filled.some((other) => other.parameterName === name))
+      const missing = { kind: 'perParameter', code: 'expressionFieldMissing', parameterName } as const
+      return field === undefined ? [] : [{ ...missing, field, numbers: numbers() }]
+    }
     const invalid = { kind: 'perParameter', code: 'expressionInvalid', parameterName, error: parsed.error } as const
-    if (!isAboutName(parsed.error, expression)) return [invalid]
-    const others = filled.map((other) => other.parameterName)
-    return [{ ...invalid, numbers: others.filter((name) => name !== parameterName && isNumber(name)) }]
+    return [isAboutName(parsed.error, expression) ? { ...invalid, numbers: numbers() } : invalid]
   })
 }
 
@@ -68,12 +77,12 @@ export const collectBindingDocumentExpressionIssues = (
     collectProgramIssues(programs, ({ program }) => ({
       errors:
         program?.kind === 'concrete'
-          ? expressionSyntaxErrors(materializedRequestBindings(program), numberFieldsOf(program, catalog))
+          ? expressionErrors(materializedRequestBindings(program), numberFieldsOf(program, catalog))
           : [],
       warnings: [],
     })),
     {
-      errors: expressionSyntaxErrors(resource.declaredBindings, numberFieldsOf(resource.location, catalog), hidden),
+      errors: expressionErrors(resource.declaredBindings, numberFieldsOf(resource.location, catalog), hidden),
       warnings: [],
     },
   )
