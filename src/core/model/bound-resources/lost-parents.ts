@@ -1,6 +1,7 @@
 import type { ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 
 /**
@@ -8,14 +9,21 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
  * until they stand below another one.
  */
 export function resourcesWithoutParent(
-  { masterDataResources }: Pick<PackageStructure, 'masterDataResources'>,
+  structure: Pick<PackageStructure, 'masterDataResources'>,
   type: ParsedCatalogType | undefined,
 ): readonly MasterDataResource[] {
   if (type?.terminal.kind !== 'model') return []
-  const { service, model } = type.terminal
-  return masterDataResources.toArray().filter(({ location, parent }) => {
-    const parentId = ParentRef.parentId(parent)
-    const isLost = parentId !== undefined && !masterDataResources.has(parentId)
-    return isLost && location.service === service && location.modelName === model
-  })
+  const { service, model: modelName } = type.terminal
+  return lostResourcesOf(structure, { service, modelName })
 }
+
+/** The resources of a model that stand below one which is gone. */
+export const lostResourcesOf = (
+  { masterDataResources }: Pick<PackageStructure, 'masterDataResources'>,
+  location: KvxResourceLocation,
+): readonly MasterDataResource[] =>
+  masterDataResources.toArray().filter((resource) => {
+    const parentId = ParentRef.parentId(resource.parent)
+    const isLost = parentId !== undefined && !masterDataResources.has(parentId)
+    return isLost && KvxResourceLocation.equals(resource.location, location)
+  })

@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import { placeInResource } from '#core/deploy/template/preflight/report-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { lostResourcesOf } from '#core/model/bound-resources/lost-parents.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
@@ -99,7 +100,7 @@ function faultsOf(targets: readonly NamedTarget[], built: DeployedPackage): read
     if (!namespaces.isNamedOrMeant(model.service, effect.keyOf)) continue
     const target = known.find(model, effect.keyOf)
     if (target.kind !== 'targetMissing' || target.missing === undefined) continue
-    const told = toldOf(target.missing, namespaces)
+    const told = toldOf(target.missing, namespaces, built.project)
     if (told === undefined) continue
     const { keyName, name } = target.missing
     const path = effect.pathOf(keyName)
@@ -110,12 +111,18 @@ function faultsOf(targets: readonly NamedTarget[], built: DeployedPackage): read
   return Array.from(missing.values(), (one) => faultOf(one, built))
 }
 
-function toldOf(missing: MissingEntry | MisspeltNamespace, namespaces: DeployedNamespaces): ToldMissing | undefined {
+function toldOf(
+  missing: MissingEntry | MisspeltNamespace,
+  namespaces: DeployedNamespaces,
+  project: Project,
+): ToldMissing | undefined {
   const { location, name } = missing
   if (missing.kind === 'namespace') {
     const { meant } = missing
     return namespaces.areAllDeployed(location.service) ? { code: 'misspeltNamespace', name, meant } : undefined
   }
+  // It is there again as soon as its resource stands below another one.
+  if (Array.from(project).some((pkg) => lostResourcesOf(pkg, location).length > 0)) return undefined
   const holder = namespaces.holderOf(missing.holderId)
   return holder && { code: 'missingTargets', location, holder }
 }
