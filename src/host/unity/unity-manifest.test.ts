@@ -64,21 +64,27 @@ test.each([
 })
 
 test('whatever else a text holds, one value changes and another one is added', () => {
-  const inner = fc.dictionary(fc.string(), fc.jsonValue())
+  // A text has no negative zero.
+  const json = fc.jsonValue().map((value) => JSON.parse(JSON.stringify(value)))
   fc.assert(
-    fc.property(inner, fc.jsonValue(), fc.constantFrom(undefined, 1, 3, '\t'), (others, value, indentation) => {
-      const content = { ...others, list: [1], changed: { old: 1 } }
-      const text = JSON.stringify(content, null, indentation)
-      expect(JSON.parse(withValue(text, ['changed'], value))).toEqual({
-        ...content,
-        changed: JSON.parse(JSON.stringify(value)),
-      })
-      const added = withAddedValue(withAddedValue(text, ['changed'], 'new', value), ['list'], undefined, 2)
-      expect(JSON.parse(added)).toEqual({
-        ...content,
-        list: [1, 2],
-        changed: { old: 1, new: JSON.parse(JSON.stringify(value)) },
-      })
-    }),
+    fc.property(
+      fc.dictionary(fc.string(), json),
+      json,
+      fc.constantFrom(undefined, 1, 3, '\t'),
+      (others, value, indentation) => {
+        const content = { ...others, list: [1], changed: { old: 1 } }
+        const text = JSON.stringify(content, null, indentation)
+        expect(JSON.parse(withValue(text, ['changed'], value))).toEqual({
+          ...content,
+          changed: value,
+        })
+        const added = withAddedValue(withAddedValue(text, ['changed'], 'new', value), ['list'], undefined, 2)
+        expect(JSON.parse(added)).toEqual({
+          ...content,
+          list: [1, 2],
+          changed: { old: 1, new: value },
+        })
+      },
+    ),
   )
 })
