@@ -150,6 +150,54 @@ test('an extension takes its own rows along, and only what it changes in those o
   })
 })
 
+test('changes of rows are named whose author is no longer reached, also through another package', () => {
+  const project = buildProject({
+    shop: {
+      types: { Offer: { properties: { text: 'string' } } },
+      masterData: {
+        Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+        Offers: {
+          model: 'exchange/RateModel',
+          parent: 'Shop',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id', metadata: 'Offer.text' },
+        },
+      },
+    },
+    season: { on: ['shop'], rows: { 'shop.Offer': { festival: { text: 'a' } } } },
+    events: { on: ['season', 'shop'] },
+    winter: { on: ['events', 'shop'], changes: { 'shop.Offer': { festival: { text: 'b' } } } },
+  })
+  for (const name of ['events on season', 'winter on events']) {
+    const [winter, ...others] = deletion(name, project).packages
+    expect([winter?.packageId, others]).toEqual(['winter', []])
+    expect(winter?.errors).toMatchObject([{ source: { kind: 'unhostedRow' } }])
+  }
+})
+
+test('prices that an extension lays over those of the type are named, though nothing breaks without them', () => {
+  const invocation = { target: { kind: 'selected', transformPackageId: 'shop', transformId: 'at_Pay' }, arguments: [] }
+  const project = buildProject({
+    shop: {
+      types: { Offer: { properties: { price: 'consumeAction' } } },
+      transforms: { Pay: { category: 'consume', outputs: [] } },
+    },
+    sale: {
+      on: ['shop'],
+      overlays: {
+        Offer: {
+          of: 'shop.Offer',
+          actionPropertyTransforms: [{ targetPropertyId: 'prop_price', mode: 'replace', invocation }],
+        },
+      },
+    },
+  })
+  const deleted = { packageId: PackageId.trusted('sale'), typeId: DomainTypeId.trusted('dt_Offer') }
+  expect(analyzeDomainTypeDeletionImpact({ project, catalog, ...deleted })).toMatchObject({
+    value: { deletedActions: [{ name: 'price' }], packages: [] },
+  })
+})
+
 test('whatever gets an error by a deletion is named by its impact, also where much is broken already', () => {
   const tried = [...triedDeletions(GAME)]
   const damaged = deletion('base.World').after

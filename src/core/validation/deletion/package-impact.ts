@@ -1,10 +1,9 @@
 import type { PackageRef } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
-import type { PackageIssue } from '#core/validation/packages/package-issues.ts'
-import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { BROKEN_THINGS, type BrokenBy } from './broken-things.ts'
 import { newErrors } from './new-errors.ts'
@@ -52,10 +51,12 @@ export function packageDeletionImpacts(
   packageIds: readonly PackageId[],
   told: readonly ProblemSubject[] = [],
 ): readonly PackageDeletionImpact[] {
-  const errorsIn = errorsBeside(deletion, 'unhostedRow', told)
+  const errorsIn = errorsBeside(deletion, told)
   return packageIds.flatMap((id) => {
     const revised = revisedPackage(deletion, id)
     if (revised === undefined) return []
+    const isCounted = ({ source }: Finding) =>
+      'kind' in source && source.kind === 'unhostedRow' && isTypeLost(source.row.type, revised)
     const lists = BROKEN_THINGS.map(([by, thingsOf]) => [by, thingsOf(revised)] as const)
     const broken = {
       ...revised.after.pkg.toRef(),
@@ -63,45 +64,56 @@ export function packageDeletionImpacts(
       rowCount: lostRowCount(revised),
       errors: [],
     }
-    const impact = { ...broken, errors: errorsIn(broken) }
+    const impact = { ...broken, errors: errorsIn(broken, isCounted) }
     return isConcerned(impact) ? [impact] : []
   })
 }
 
 /**
- * The checks find what no list foresees, such as a reference to a row that goes along. `rowFinding` is the one that tells
+ * The checks find what no list foresees, such as a reference to a row that goes along. `isCounted` knows those that tell
  * of the rows which are counted.
  */
 export function errorsBeside(
   deletion: TriedDeletion,
-  rowFinding: PackageIssue['kind'] | TypeIssue['kind'],
   told: readonly ProblemSubject[] = [],
-): (concerned: ConcernedThings<string>) => readonly Finding[] {
+): (concerned: ConcernedThings<string>, isCounted: (finding: Finding) => boolean) => readonly Finding[] {
   const changedTypes = changedTypesOf(deletion)
-  return (concerned) => {
+  return (concerned, isCounted) => {
     const { packageId, things } = concerned
     const isEdited = deletion.before.getPackage(packageId) !== deletion.after.getPackage(packageId)
     const mayFail =
-      isEdited || isConcerned(concerned) || hasToDoWith(requirePackage(deletion.before, packageId), changedTypes)
+      isEdited ||
+      isConcerned(concerned) ||
+      reachesLess(packageId, deletion) ||
+      hasToDoWith(requirePackage(deletion.before, packageId), changedTypes)
     if (!mayFail) return []
     const toldKeys = new Set([...told, ...[...things.values()].flat()].map(ProblemSubject.toKeyString))
     return newErrors(deletion, packageId).filter(
-      ({ subject, source }) =>
-        !toldKeys.has(ProblemSubject.toKeyString(subject)) && !('kind' in source && source.kind === rowFinding),
+      (finding) => !toldKeys.has(ProblemSubject.toKeyString(finding.subject)) && !isCounted(finding),
     )
   }
+}
+
+/** What a package no longer depends on is lost to those that build on it, too. */
+function reachesLess(packageId: PackageId, { before, after }: TriedDeletion): boolean {
+  const reachIn = (project: Project): number => {
+    const pkg = project.getPackage(packageId)
+    return pkg === undefined ? 0 : project.dependencyGraph.getDependencyClosurePackages(pkg).length
+  }
+  return reachIn(after) < reachIn(before)
 }
 
 /** Rows that the package still stores, and what it changes in rows of others. */
 function lostRowCount(revised: RevisedPackage): number {
   const { pkg } = revised.after
-  const isTypeLost = (type: PackageTypeKey) =>
-    isLost(
-      revised,
-      (bound) => bound.project.typeIndex.selectInstanceTypeDefinition(bound.pkg, type).kind === 'selected',
-    )
   return [pkg.authoredInstances, pkg.overlayInstances].reduce(
-    (count, rows) => rows.types.filter(isTypeLost).reduce((sum, type) => sum + rows.getByType(type).size, count),
+    (count, rows) =>
+      rows.types
+        .filter((type) => isTypeLost(type, revised))
+        .reduce((sum, type) => sum + rows.getByType(type).size, count),
     0,
   )
 }
+
+const isTypeLost = (type: PackageTypeKey, revised: RevisedPackage): boolean =>
+  isLost(revised, (bound) => bound.project.typeIndex.selectInstanceTypeDefinition(bound.pkg, type).kind === 'selected')

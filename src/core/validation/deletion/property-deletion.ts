@@ -60,13 +60,11 @@ export function analyzePropertyDeletionImpact(
     const edited = after.getPackage(packageId)?.domainTypes.get(typeId)
     if (type === undefined || edited === undefined) return Result.failure(CoreError.notFound('DomainType', typeId))
     const isSortReset = !DomainTypeSort.equals(type.sort, edited.sort)
-    const errorsIn = errorsBeside(
-      { before, after, catalog },
-      propertyPath === undefined ? 'valuesOfAbsentProperties' : 'valuesOfAbsentMembers',
-    )
+    const errorsIn = errorsBeside({ before, after, catalog })
+    const ofRows = propertyPath === undefined ? 'valuesOfAbsentProperties' : 'valuesOfAbsentMembers'
     const usages = concernedPackageIds(before, packageId).map((id) => {
       const usage = usageIn(id, deleted)
-      return { ...usage, errors: errorsIn(usage) }
+      return { ...usage, errors: errorsIn(usage, ({ source }) => 'kind' in source && source.kind === ofRows) }
     })
     const [inPackage, ...dependents] = usages
     return Result.success({

@@ -28,7 +28,7 @@ type SectionsOf<Impact> = (impact: Impact, names: SectionNames) => readonly Impa
 /** What a dialog tells of an impact; nothing of what the deletion does not concern. */
 export const deletionSections = {
   domainType: (impact: DomainTypeDeletionImpact, names: SectionNames) => {
-    const { deletedRows, deletedChanges, clearedBindings, packages } = impact
+    const { deletedRows, deletedChanges, deletedActions, clearedBindings, packages } = impact
     const resources = Map.groupBy(clearedBindings, ({ resource }) => ProblemSubject.toKeyString(resource))
     return [
       ...consequence('deletedRows', deletedRows.length, names, [
@@ -36,6 +36,9 @@ export const deletionSections = {
       ]),
       ...consequence('deletedChanges', deletedChanges.length, names, [
         itemsBlock(deletedChanges, ({ sourceInstanceId: id }) => ({ key: id, label: id })),
+      ]),
+      ...consequence('deletedActions', deletedActions.length, names, [
+        itemsBlock(deletedActions, ({ id, name }) => ({ key: id, label: name })),
       ]),
       ...consequence('clearedBindings', resources.size, names, [
         itemsBlock([...resources.values()], (cleared) => clearedItem(cleared, names)),
@@ -105,7 +108,7 @@ export const deletedResources = (
 ]
 
 const consequence = (
-  key: 'deletedRows' | 'deletedChanges' | 'deletedResources' | 'clearedBindings',
+  key: 'deletedRows' | 'deletedChanges' | 'deletedActions' | 'deletedResources' | 'clearedBindings',
   count: number,
   { t }: SectionNames,
   blocks: readonly ImpactBlock[] = [],
