@@ -26,6 +26,7 @@ const forecasts = new WeakChainCache<Forecast>()
 
 /** The same object for the same question. Only a finished run can tell of the generation. */
 export function forecastOf(question: Question & { readonly operation: 'deploy' }): Forecast
+export function forecastOf(question: Question & { readonly run: GenerationOutcome }): Forecast
 export function forecastOf(question: Question): Forecast | undefined
 export function forecastOf(question: Question): Forecast | undefined {
   const { operation, project, catalog, load, run } = question

@@ -4,7 +4,7 @@ import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { GenerationFault } from '#core/validation/packages/findings.ts'
+import type { Fault, GenerationFault } from '#core/validation/packages/findings.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
@@ -70,6 +70,12 @@ function propertyOf(
   const property = declared?.toArray().find(({ name }) => name === meant)
   return property && { propertyId: property.id, propertyName: property.name }
 }
+
+/** Of findings about an earlier revision, those whose places are still there; the same list while all are. */
+export const stillPlaced = (faults: readonly Fault[], project: Project): readonly Fault[] =>
+  faults.every(({ subject }) => isInProject(subject, project))
+    ? faults
+    : faults.filter(({ subject }) => isInProject(subject, project))
 
 function isInProject(subject: ProblemSubject, project: Project): boolean {
   const pkg = project.getPackage(subject.packageId)

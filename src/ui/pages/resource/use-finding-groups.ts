@@ -37,7 +37,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const t = useTranslate()
   const { lineIn, findingLine, placeText } = useDraftWording(draft.resource)
   const wordError = useWordError()
-  const { refusals, failure, whenDeploying, deployedAs } = findings
+  const { refusals, failure, whenDeploying, deployedAs, inCode, isCodeCurrent } = findings
   const toCorrect = useMemo(() => withoutRepetitions(findings.toCorrect, findingLine), [findings, findingLine])
   const { registeredSources } = useUnsavedChangesStore()
   const { contested, takenOver, takeStored, isDirty } = draft
@@ -104,6 +104,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
       },
       { title: t('pages:resource.findings.toCorrect'), lines: toCorrect.filter((each) => !isNotice(each)).map(lineOf) },
       { title: t(`pages:resource.findings.whenDeploying.${deployedAs}`), lines: whenDeploying.map(lineOf) },
+      { title: t('pages:resource.findings.inCode'), lines: inCode.map(lineOf), isOutdated: !isCodeCurrent },
       { title: t('pages:resource.findings.notes'), lines: toCorrect.filter(isNotice).map(lineOf) },
     ]
   }, [
@@ -120,6 +121,8 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
     toCorrect,
     whenDeploying,
     deployedAs,
+    inCode,
+    isCodeCurrent,
     contested,
     takenOver,
     takeStored,

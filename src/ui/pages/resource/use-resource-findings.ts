@@ -25,6 +25,9 @@ export type ResourceFindings = {
   readonly whenDeploying: readonly Finding[]
   /** Which revision of the resource these are about: building all master data waits until nobody types. */
   readonly deployedAs: DeployedRevision
+  /** What only the generator of the game's code finds, in the resource as it was last applied. */
+  readonly inCode: readonly Finding[]
+  readonly isCodeCurrent: boolean
 }
 
 export type DeployedRevision = 'shown' | 'lastChecked' | 'lastApplied'
@@ -53,7 +56,12 @@ export function useResourceFindings<Resource extends EditedResource, Problem ext
   const { resource, isDirty, outcome } = draft
   const { pkg } = usePackagePage()
   const validation = usePackageValidation(pkg.id, { priority: true })
-  const stored = validation?.details.findingsOf(subject) ?? NONE
+  const all = validation?.details.findingsOf(subject) ?? NONE
+  const { stored, inCode } = useMemo(
+    () => ({ stored: all.filter((finding) => !isOfCode(finding)), inCode: all.filter(isOfCode) }),
+    [all],
+  )
+  const isCodeCurrent = validation?.isGenerationCurrent === true && !isDirty
   const ofDraft = useDraftFindings(resource, isDirty, faultsOf)
   const judged = outcome?.status === 'done' ? outcome.value : undefined
   const isStoredCurrent = validation?.isDeploymentCurrent === true
@@ -70,11 +78,15 @@ export function useResourceFindings<Resource extends EditedResource, Problem ext
       toCorrect: present.filter(({ key }) => !told.has(key)),
       whenDeploying: found.filter(isOfDeployment),
       deployedAs,
+      inCode,
+      isCodeCurrent,
     }
-  }, [judged, isDirty, ofDraft, stored, refusalOf, deployed, isStoredCurrent])
+  }, [judged, isDirty, ofDraft, stored, refusalOf, deployed, isStoredCurrent, inCode, isCodeCurrent])
 }
 
 const isOfDeployment = ({ source }: Finding): boolean => isDeployProblem(source)
+
+const isOfCode = ({ family }: Finding): boolean => family === 'generation'
 
 const noFindings = () => NONE
 

@@ -1,102 +1,50 @@
-import { useEffect } from 'react'
-import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { type Forecast, forecastOf, type Operation } from '#core/project-report/forecast.ts'
-import type { ReportedProject } from '#core/project-report/project-faults.ts'
-import { type ProjectReport, reportOfCounts } from '#core/project-report/project-report.ts'
-import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
-import type { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
+import type { Forecast, Operation } from '#core/project-report/forecast.ts'
+import type { GenerationFindings } from '#core/project-report/generation/generation-findings.ts'
+import type { ProjectReport } from '#core/project-report/project-report.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
-import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
-import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { forgetJudgements, judgeDeployed } from './use-package-validation.ts'
 
-/** What was found in a whole project. */
-export type ProjectJudgement =
-  | { readonly kind: 'done'; readonly report: ProjectReport; readonly deployment: Forecast | undefined }
-  | { readonly kind: 'failed' }
+export type Failed = { readonly kind: 'failed' }
 
-type Judged = { readonly load: readonly Diagnostic[]; readonly judgement: ProjectJudgement }
+/** What was found in the packages of a project. */
+export type DoneJudgement = { readonly kind: 'done'; readonly report: ProjectReport; readonly deployment: Forecast }
 
-const judgements = new WeakMap<Project, Judged>()
+export type ProjectJudgement = DoneJudgement | Failed
 
-/** So long nobody may have typed. */
-const QUIET_PERIOD_MS = 1000
-
-const FAILED: ProjectJudgement = { kind: 'failed' }
-
-/**
- * Judges the project of the active tab whenever it has changed, one package a task. Stands once in the window: what the
- * hooks below give is found here.
- */
-export function useProjectJudging(): void {
-  const tabId = useWorkspaceStore(({ activeTabId }) => activeTabId)
-  const project = useWorkspaceStore(({ tabs, activeTabId }) => tabs.get(activeTabId ?? '')?._project ?? undefined)
-  const load = useWorkspaceStore(({ tabs, activeTabId }) => tabs.get(activeTabId ?? '')?.folder.loadProblems)
-  const [attempt] = usePageState(ATTEMPT, 0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever tries again wants the same to be judged anew
-  useEffect(() => {
-    if (tabId === null || project === undefined || load === undefined) return
-    const tell = (judgement: ProjectJudgement): void => {
-      judgements.set(project, { load, judgement })
-      pageStateOf<ProjectJudgement | undefined>(tabId, LAST, undefined).setState({ value: judgement })
+/** What a run of the generator adds to that. */
+export type CodeJudgement = { readonly of: ProjectJudgement } & (
+  | {
+      readonly kind: 'done'
+      /** The same as without the run, unless something more is wrong. */
+      readonly report: ProjectReport
+      readonly generation: Forecast
+      readonly findings: GenerationFindings
     }
-    const known = judgementOf(project, load)
-    if (known !== undefined) return tell(known)
-    const { catalog } = useCatalogStore.getState()
-    const steps = judgingSteps({ project, catalog, load })
-    let scheduled: ReturnType<typeof scheduleSequentialCompute> | undefined
-    const goOn = (): void => {
-      try {
-        const step = steps.next()
-        if (step.done) tell(step.value)
-        else scheduled = scheduleSequentialCompute(goOn)
-      } catch (error) {
-        console.error('The project could not be judged:', error)
-        tell(FAILED)
-      }
-    }
-    const timer = setTimeout(() => {
-      scheduled = scheduleSequentialCompute(goOn)
-    }, QUIET_PERIOD_MS)
-    return () => {
-      clearTimeout(timer)
-      scheduled?.cancel()
-    }
-  }, [tabId, project, load, attempt])
+  | Failed
+)
+
+/** All that was found in one revision. */
+export type Judged = {
+  readonly load: readonly Diagnostic[]
+  readonly judgement: ProjectJudgement
+  readonly code: CodeJudgement | undefined
 }
+
+export const judgements = new WeakMap<Project, Judged>()
 
 const LAST = 'project.judgement'
-const ATTEMPT = 'project.judgement.attempt'
+const LAST_CODE = 'project.judgement.code'
 
-/** The pages ask for the same judgements of packages, and templates are there when somebody deploys. */
-function* judgingSteps(reported: ReportedProject): Generator<undefined, ProjectJudgement> {
-  const { project, catalog } = reported
-  const counts = new Map<PackageId, PackageValidationCounts>()
-  for (const pkg of project) {
-    const judgement = judgeDeployed(project, pkg)
-    if (judgement.kind === 'failed') return FAILED
-    counts.set(pkg.id, judgement.details.counts)
-    yield
-    const built = { project, catalog, pkg }
-    deployFaults(prepareDeployTemplatePreview(built).sendPreparation, built)
-    yield
-  }
-  return {
-    kind: 'done',
-    report: reportOfCounts(counts, reported),
-    deployment: forecastOf({ ...reported, operation: 'deploy' }),
-  }
-}
+export const lastOf = (tabId: string) => pageStateOf<ProjectJudgement | undefined>(tabId, LAST, undefined)
+export const lastCodeOf = (tabId: string) => pageStateOf<CodeJudgement | undefined>(tabId, LAST_CODE, undefined)
 
 /** Saving makes a new list of the same problems. */
-function judgementOf(project: Project, load: readonly Diagnostic[]): ProjectJudgement | undefined {
+export function judgedBefore(project: Project, load: readonly Diagnostic[]): Judged | undefined {
   const judged = judgements.get(project)
   const isSame = judged?.load.length === load.length && load.every((problem, index) => problem === judged.load[index])
-  return isSame ? judged?.judgement : undefined
+  return isSame ? judged : undefined
 }
 
 type LastJudgement = { readonly judgement: ProjectJudgement; readonly isCurrent: boolean }
@@ -106,9 +54,20 @@ function useProjectJudgement(): LastJudgement | undefined {
   const [last] = usePageState<ProjectJudgement | undefined>(LAST, undefined)
   const isCurrent = useWorkspaceStore(({ tabs, activeTabId }) => {
     const tab = tabs.get(activeTabId ?? '')
-    return tab !== undefined && tab._project !== null && judgementOf(tab._project, tab.folder.loadProblems) === last
+    return (
+      tab !== undefined &&
+      tab._project !== null &&
+      judgedBefore(tab._project, tab.folder.loadProblems)?.judgement === last
+    )
   })
   return last && { judgement: last, isCurrent }
+}
+
+/** What the last run of the generator has shown; that of an earlier revision until a new one has ended. */
+function useCodeJudgement(): { readonly code: CodeJudgement; readonly isCurrent: boolean } | undefined {
+  const last = useProjectJudgement()
+  const [code] = usePageState<CodeJudgement | undefined>(LAST_CODE, undefined)
+  return code && { code, isCurrent: last?.isCurrent === true && code.of === last.judgement }
 }
 
 export type LastForecast = { readonly forecast: Forecast; readonly isCurrent: boolean }
@@ -116,9 +75,13 @@ export type LastForecast = { readonly forecast: Forecast; readonly isCurrent: bo
 /** What the button of the operation would say; nothing before that was found out for the first time. */
 export function useForecast(operation: Operation): LastForecast | undefined {
   const last = useProjectJudgement()
-  if (operation !== 'deploy' || last?.judgement.kind !== 'done') return undefined
-  const { deployment: forecast } = last.judgement
-  return forecast && { forecast, isCurrent: last.isCurrent }
+  const ofCode = useCodeJudgement()
+  if (operation === 'deploy') {
+    return last?.judgement.kind === 'done'
+      ? { forecast: last.judgement.deployment, isCurrent: last.isCurrent }
+      : undefined
+  }
+  return ofCode?.code.kind === 'done' ? { forecast: ofCode.code.generation, isCurrent: ofCode.isCurrent } : undefined
 }
 
 export type LastReport = { readonly report: ProjectReport; readonly isCurrent: boolean }
@@ -126,18 +89,31 @@ export type LastReport = { readonly report: ProjectReport; readonly isCurrent: b
 /** How many errors the project has; nothing before they were counted for the first time. */
 export function useProjectReport(): LastReport | undefined {
   const last = useProjectJudgement()
-  return last?.judgement.kind === 'done' ? { report: last.judgement.report, isCurrent: last.isCurrent } : undefined
+  const { code, isCurrent = false } = useCodeJudgement() ?? {}
+  if (last?.judgement.kind !== 'done') return undefined
+  if (code?.kind !== 'done') return { report: last.judgement.report, isCurrent: last.isCurrent }
+  // What the generator has refused may still hold: the number waits for its next run.
+  const hasMore = code.of.kind === 'done' && code.report !== code.of.report
+  return isCurrent || hasMore
+    ? { report: code.report, isCurrent }
+    : { report: last.judgement.report, isCurrent: last.isCurrent }
 }
 
-/** Whether the last check came to no end. */
-export const useHasJudgingFailed = (): boolean => useProjectJudgement()?.judgement.kind === 'failed'
+/** What only the generator has found in the project. */
+export function useGenerationFindings() {
+  const { code, isCurrent = false } = useCodeJudgement() ?? {}
+  return {
+    findings: code?.kind === 'done' ? code.findings : NO_FINDINGS,
+    isCurrent,
+    hasFailed: code?.kind === 'failed',
+  }
+}
 
-/** Checks the project of the active tab once more. */
-export function judgeAgain(): void {
-  const { tabs, activeTabId } = useWorkspaceStore.getState()
-  const project = tabs.get(activeTabId ?? '')?._project
-  if (!project) return
-  judgements.delete(project)
-  forgetJudgements(project)
-  pageStateOf(activeTabId, ATTEMPT, 0).setState(({ value }) => ({ value: value + 1 }))
+const NO_FINDINGS: GenerationFindings = new Map()
+
+/** Whether the last check came to no end. */
+export function useHasJudgingFailed(): boolean {
+  const last = useProjectJudgement()
+  const ofCode = useCodeJudgement()
+  return last?.judgement.kind === 'failed' || ofCode?.code.kind === 'failed'
 }

@@ -1,15 +1,17 @@
 import { useEffect, useMemo } from 'react'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { stillPlaced } from '#core/project-report/generation/failure-places.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import { lastingFaults } from '#core/validation/packages/lasting-faults.ts'
-import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { type PackageValidationDetails, withMoreFaults } from '#core/validation/packages/package-details.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { useGenerationFindings } from './project-judgement.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 export type PackageValidation = {
@@ -18,6 +20,8 @@ export type PackageValidation = {
   readonly isCurrent: boolean
   /** The same for what only a deployment finds, which takes longer. */
   readonly isDeploymentCurrent: boolean
+  /** And for what only the generator of the game's code finds. */
+  readonly isGenerationCurrent: boolean
 }
 
 export type Judgement =
@@ -61,13 +65,21 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
   useEffect(() => {
     if (details !== undefined) last.setState({ value: details })
   }, [details, last])
-  const shown = details ?? last.getState().value
+  const found = details ?? last.getState().value
   const isCurrent = details !== undefined
   const isDeploymentCurrent = deployed?.status === 'done'
+  const { findings, isCurrent: isGenerationCurrent } = useGenerationFindings()
+  const ofCode = findings.get(packageId)
   return {
     validation: useMemo(
-      () => shown && { details: shown, isCurrent, isDeploymentCurrent },
-      [shown, isCurrent, isDeploymentCurrent],
+      () =>
+        found && {
+          details: withMoreFaults(found, ofCode && stillPlaced(ofCode, project)),
+          isCurrent,
+          isDeploymentCurrent,
+          isGenerationCurrent,
+        },
+      [found, ofCode, project, isCurrent, isDeploymentCurrent, isGenerationCurrent],
     ),
     hasFailed: judgement?.kind === 'failed',
     tryAgain() {

@@ -38,17 +38,24 @@ export function forecastMark(
   return { status: isRefused ? 'error' : 'warning', text, isCurrent }
 }
 
-type Verdicts = { readonly report: LastReport | undefined; readonly deployment: LastForecast | undefined }
+type Verdicts = {
+  readonly report: LastReport | undefined
+  readonly deployment: LastForecast | undefined
+  readonly generation: LastForecast | undefined
+}
 
 /** What the tab of a project says of it; nothing as long as nothing has to be corrected. */
-export function tabVerdict({ report, deployment }: Verdicts, names: FindingNames): string | undefined {
+export function tabVerdict({ report, deployment, generation }: Verdicts, names: FindingNames): string | undefined {
   const { t } = names
-  const refused = deployment?.forecast.outcome === 'refused' ? deployment.forecast : undefined
+  const refused = (operation: string, last: LastForecast | undefined): readonly string[] =>
+    last?.forecast.outcome === 'refused'
+      ? [t('common:forecast.settled', { operation, outcome: forecastOutcome(last.forecast, names) })]
+      : []
   const errors = reportMark(report, names)
-  if (errors === undefined && refused === undefined) return undefined
-  const outcome = refused && forecastOutcome(refused, names)
-  return joinSentences(t, [
+  const told = [
     ...(errors === undefined ? [] : [errors.text]),
-    ...(outcome === undefined ? [] : [t('common:forecast.settled', { operation: t('common:nav.deploy'), outcome })]),
-  ])
+    ...refused(t('common:nav.deploy'), deployment),
+    ...refused(t('common:nav.codegen'), generation),
+  ]
+  return told.length === 0 ? undefined : joinSentences(t, told)
 }

@@ -3,13 +3,8 @@ import { useLocation } from 'react-router'
 import { isSimpleModeRoute } from '#core/contract/simple-routes.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Operation } from '#core/project-report/forecast.ts'
-import {
-  judgeAgain,
-  useForecast,
-  useHasJudgingFailed,
-  useProjectJudging,
-  useProjectReport,
-} from '#ui/shell/hooks/project-judgement.ts'
+import { useForecast, useHasJudgingFailed, useProjectReport } from '#ui/shell/hooks/project-judgement.ts'
+import { judgeAgain, useProjectJudging } from '#ui/shell/hooks/project-judging.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { forecastMark, reportMark, tablesMark, tabVerdict } from './nav-marks.ts'
@@ -32,7 +27,7 @@ export function ProjectJudge() {
       tables: names && tablesMark(report, (id) => project?.getPackage(id)?.isEditable === true, names),
       deploy: names && forecastMark(deployment, wordsOf('deploy', isSimple, names.t), names),
       generation: names && forecastMark(generation, wordsOf('generation', isSimple, names.t), names),
-      tab: names && tabVerdict({ report, deployment }, names),
+      tab: names && tabVerdict({ report, deployment, generation }, names),
       onJudgeAgain: hasFailed ? judgeAgain : undefined,
     }),
   )

@@ -14,6 +14,8 @@ import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-l
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useReferenceRepair } from '#ui/pages/package/use-reference-repair.ts'
+import { useGenerationFindings } from '#ui/shell/hooks/project-judgement.ts'
+import { judgeAgain } from '#ui/shell/hooks/project-judging.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useValidationAttempt } from '#ui/shell/hooks/use-package-validation.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -33,10 +35,14 @@ type PackageFindingsProps = {
 /** All that is wrong in a package, the gravest first. Each line leads to its place. */
 export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFindingsProps) {
   const t = useTranslate()
-  const { validation, hasFailed, tryAgain } = useValidationAttempt(packageId, { priority: true })
+  const attempt = useValidationAttempt(packageId, { priority: true })
+  const { validation } = attempt
+  const { hasFailed: hasCodeFailed } = useGenerationFindings()
   const details = validation?.details
-  const isCurrent = validation?.isCurrent === true && validation.isDeploymentCurrent
+  const isCurrent = validation?.isCurrent && validation.isDeploymentCurrent && validation.isGenerationCurrent
   const findings = useMemo(() => (details === undefined ? [] : findingsByWeight(details)), [details])
+  // What was found can be mended meanwhile.
+  const hasFailed = attempt.hasFailed || (hasCodeFailed && findings.length === 0)
   if (onlyWhenFound && findings.length === 0 && !hasFailed) return null
   return (
     <Section
@@ -47,7 +53,7 @@ export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFin
       {hasFailed ? (
         <div className="flex items-center gap-3">
           <DiagnosticText severity="error">{t('pages:packageOverview.findingsFailed')}</DiagnosticText>
-          <Button size="small" onClick={tryAgain} testId="findings-retry">
+          <Button size="small" onClick={attempt.hasFailed ? attempt.tryAgain : judgeAgain} testId="findings-retry">
             {t('common:button.tryAgain')}
           </Button>
         </div>
