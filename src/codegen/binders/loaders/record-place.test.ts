@@ -15,6 +15,14 @@ test.each<[string, ShortBindings, string, readonly string[], string]>([
     ['namespaceName', 'gradeName', 'gradeGradeEntryModelIndex'],
     'Metadata',
   ],
+  // Its name is a value like any other, since it is found by its position.
+  [
+    'guild/RoleModel',
+    { name: 'Note.text' },
+    'GuildModelRoleModelLoader',
+    ['namespaceName', 'guildModelName', 'guildRoleModelIndex'],
+    'Name',
+  ],
   [
     'enchant/BalanceParameterValueModel',
     { name: 'static "power"', metadata: 'Note.text' },

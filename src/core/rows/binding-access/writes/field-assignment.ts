@@ -92,7 +92,9 @@ export function fieldReadBack(
   { type: propertyType }: DomainTypeProperty,
   mode: SchemaMode,
 ): FieldReadBack {
-  if (model.keyChain.fieldNames.some((name) => name === String(parameterPath))) return { kind: 'key' }
+  const isKey = model.keyChain.fieldNames.some((name) => name === String(parameterPath))
+  // Nothing is found by the key of a record that only lies in another one.
+  if (isKey && catalog.bind.getLoaderSurfaceForModel(model)?.standalone) return { kind: 'key' }
   const path = resolveEzPropertyPath(model, parameterPath, catalog)
   if (path.kind === 'failure') return { kind: 'notInRecord', issue: path.error }
   const field = resolveCatalogPropertyType({ catalog, model, mode, parameterPath })
