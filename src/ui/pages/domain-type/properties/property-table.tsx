@@ -39,6 +39,7 @@ import { PropertyMenu } from './property-menu.tsx'
 import { ReadOnlyRow } from './read-only-row.tsx'
 import { SortingArea } from './sorting.tsx'
 import { type OpenedCell, type PropertyTableContext, SimplePropertiesContext } from './table-context.ts'
+import type { LostValues } from './use-lost-values.ts'
 import { useNameOfTarget } from './use-name-of-target.ts'
 
 type PropertyTableProps = {
@@ -56,6 +57,7 @@ type PropertyTableProps = {
   /** The same types for a property without one, the likeliest first. */
   likelyTargets?: (property: PropertyView) => readonly RefTargetChoice[]
   findings: ReadonlyMap<PropertyId, readonly Finding[]>
+  lostValues?: LostValues
   isEditable: boolean
   isInDialog?: boolean
   selectedId: PropertyId | undefined
@@ -96,6 +98,7 @@ export function PropertyTable(props: PropertyTableProps) {
     targets,
     likelyTargets = () => targets,
     findings,
+    lostValues,
     isEditable,
     isInDialog = false,
     selectedId,
@@ -246,6 +249,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   context={context}
                   property={property}
                   marks={marks.get(id)}
+                  lostValue={lostValues?.get(property.name)}
                   targetName={targetNameOf(property)}
                   targets={openCell === 'target' ? likelyTargets(property) : undefined}
                   openCell={openCell}
@@ -260,6 +264,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   context={context}
                   property={property}
                   marks={marks.get(id)}
+                  lostValue={lostValues?.get(property.name)}
                   targetName={targetNameOf(property)}
                   isSelected={id === selectedId}
                   isKeyMember={elementKey?.includes(id)}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { lostValueText } from '#core/messages/generation/lost-values.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { syntax } from '#fixtures/csharp-syntax.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { gives } from '#fixtures/shop-resources.ts'
+import { judgeGeneratedRestoration } from './restorability.ts'
+
+const ALWAYS = { requirement: { kind: 'always' } }
+
+test('a type tells which of its values the game does not get back, and why, also where another package has its class', () => {
+  const project = buildProject({
+    shop: {
+      types: {
+        Offer: {
+          properties: { count: { type: 'int64', ...ALWAYS }, kind: { type: 'enum day night', ...ALWAYS } },
+        },
+      },
+      transforms: {
+        give: {
+          parameters: { count: 'int64', kind: { type: { kind: 'enum', values: ['day', 'night'] } } },
+          outputs: [gives('static iron', 'count')],
+        },
+      },
+      masterData: {
+        Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
+        Offers: {
+          model: 'exchange/RateModel',
+          parent: 'Market',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id' },
+          groups: { acquireActions: { transform: 'give', arguments: { count: 'Offer.count', kind: 'Offer.kind' } } },
+        },
+      },
+    },
+    event: { on: ['shop'], overlays: { Offer: { of: 'shop.Offer', properties: { label: 'string' } } } },
+  })
+  const { warnings } = executeGeneration({ project, catalog, syntax, templateParser: undefined })
+  const names = findingNamesOf({ project, catalog, t: translateFindings, reader: 'window' })
+  const told = ['shop', 'event'].map((id) => {
+    const type = { packageId: PackageId.trusted(id), domainTypeId: DomainTypeId.trusted('dt_Offer') }
+    const lost = judgeGeneratedRestoration({ project, catalog, type, warnings })
+    return Array.from(lost, ([name, values]) => [name, ...values.map((value) => lostValueText(value, names))])
+  })
+  const ofKind = [
+    'kind',
+    'The game does not get "kind" back from the actions of "Offer.id". The actions do not hold the value itself.',
+  ]
+  expect(told).toEqual([[ofKind], [ofKind]])
+})
