@@ -36,8 +36,16 @@ export default defineConfig({
       },
       {
         extends: true,
-        // What compiles C# and runs it, apart from the others because of its time.
-        test: { ...PATIENT, name: 'csharp', include: ['tests/csharp/**/*.test.ts'] },
+        // What compiles C# and runs it, apart from the others because of its time. The files of a process share its
+        // compiler, which uses several cores and takes most of its time to begin.
+        test: {
+          ...PATIENT,
+          name: 'csharp',
+          include: ['tests/csharp/**/*.test.ts'],
+          isolate: false,
+          maxWorkers: 3,
+          sequence: { groupOrder: 3 },
+        },
       },
       {
         extends: true,
