@@ -108,6 +108,36 @@ test('types that need the same class are refused where they are declared; copies
   expect(typePreviewFiles(copied.artifacts, hero)).toHaveLength(7)
 })
 
+test('a class cannot have a method and a property of one name, whichever packages they come from', () => {
+  const use = {
+    methodName: 'Bonus',
+    targetActionKey: 'KvxShop:ItemModel:Buy',
+    targetResource: { sourcePackageId: 'base', resourceKind: 'masterData', resourceId: 'md_Items' },
+    parameterOverrides: [{ parameterName: 'quantity', source: { kind: 'static', value: 1 } }],
+  }
+  const outcome = generate({
+    base: {
+      types: { Item: { properties: { code: 'string' } } },
+      masterData: {
+        Shop: { model: 'shop/Namespace', bindings: { name: 'static main' } },
+        Items: { model: 'shop/ItemModel', parent: 'Shop', mount: 'Item', bindings: { name: 'Item.code' } },
+      },
+    },
+    method: { on: ['base'], overlays: { Item: { of: 'base.Item', delegatedActions: [use] } } },
+    property: { on: ['base'], overlays: { Item: { of: 'base.Item', properties: { bonus: 'int32' } } } },
+  })
+  expect(outcome).toMatchObject({
+    error: {
+      packageFailures: [
+        {
+          packageId: 'method',
+          findings: [{ source: { kind: 'delegatedActionBlocking', diagnostic: { memberName: 'Bonus' } } }],
+        },
+      ],
+    },
+  })
+})
+
 test('two types of a package cannot share a file, whatever it holds', () => {
   const types = { Hero: {}, HeroBinder: {} }
   expect(generate({ game: { types } })).toMatchObject({

@@ -1,4 +1,6 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
 import { collectDeclarationDefectRefusals } from '#core/model/canonical-types/composition-refusals.ts'
+import { CanonicalTypeMethods } from '#core/model/canonical-types/methods/canonical-type-methods.ts'
 import { ownedInlineElementDelegatedActions } from '#core/model/canonical-types/methods/owned-inline-actions.ts'
 import { diagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { CompiledSnapshot, CompiledSnapshotDiagnostic } from '#core/model/compiled-types/compiled-snapshot.ts'
@@ -114,7 +116,19 @@ function snapshotIssues(snapshot: CompiledSnapshot, { bound, catalog }: CheckedP
         })),
     ),
     ...keyIssues(snapshot, bound),
+    ...takenMethodNames(snapshot, { project: bound.project, catalog }),
   ]
+}
+
+function takenMethodNames(
+  { canonicalType, resolved, resolvedDelegatedActions }: CompiledSnapshot,
+  { project, catalog }: { readonly project: Project; readonly catalog: Catalog },
+): readonly TypeIssue[] {
+  if (canonicalType === undefined || resolvedDelegatedActions.length === 0) return []
+  const snapshotReader = projectSnapshotReaderFor(project, catalog)
+  return CanonicalTypeMethods.ofType({ project, snapshotReader }, canonicalType)
+    .collisionsOf(resolved.host)
+    .map((diagnostic) => ({ kind: 'delegatedActionBlocking', diagnostic }))
 }
 
 function diagnosticIssue(

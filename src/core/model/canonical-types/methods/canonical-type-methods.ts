@@ -1,18 +1,14 @@
 import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import type { DelegatedActionDiagnostic } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
+import { DelegatedActionOrigin } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import { canonicalDeclarationsOf } from '#core/model/project/types/canonical-declarations.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { LinkedEntry } from './delegated-action-claims.ts'
-import {
-  type BlockedMethod,
-  blockedMethodsOf,
-  contestsFor,
-  type DelegatedActionContest,
-} from './delegated-action-contests.ts'
+import { collisionsAcrossDeclarations, contestsFor, type DelegatedActionContest } from './delegated-action-contests.ts'
 
 /** A contest with the action that a declaration brings into it. */
 export type InvolvingContest = { readonly contest: DelegatedActionContest; readonly ownStableKey?: string }
@@ -26,7 +22,7 @@ export class CanonicalTypeMethods {
   /** Tells why the methods disable the type. */
   readonly delegatedSource: CompositionSource | undefined
   readonly #entries: readonly LinkedEntry[]
-  #blocked?: readonly BlockedMethod[]
+  #collisions?: readonly DelegatedActionDiagnostic[]
 
   private constructor(entries: readonly LinkedEntry[], contests: readonly DelegatedActionContest[]) {
     this.#entries = entries
@@ -57,15 +53,6 @@ export class CanonicalTypeMethods {
     return CanonicalTypeMethods.of(entries, structure.dependencies)
   }
 
-  /** Nothing for a declaration behind a broken source. */
-  static ofDeclaration(
-    scope: Pick<PackageReadScope, 'pkg' | 'project' | 'snapshotReader'>,
-    typeId: DomainTypeId,
-  ): CanonicalTypeMethods | undefined {
-    const type = scope.project.typeIndex.resolvedTypeInPackage(scope.pkg, typeId)?.canonicalType
-    return type && CanonicalTypeMethods.ofType(scope, type)
-  }
-
   /** The contests that ask the package of a declaration to change. */
   contestsInvolving(declaration: PackageTypeKey): readonly InvolvingContest[] {
     const contests =
@@ -76,13 +63,15 @@ export class CanonicalTypeMethods {
       .map((contest) => ({ contest, ownStableKey: entry && stableKeyIn(entry.snapshot, contest) }))
   }
 
-  /** Blocked actions that the given packages have. */
-  blockedMethodsIn(packageIds: ReadonlySet<PackageId>): readonly BlockedMethod[] {
-    if (this.#entries.every(({ pkg }) => packageIds.has(pkg.id))) {
-      this.#blocked ??= blockedMethodsOf(this.#entries)
-      return this.#blocked
-    }
-    return blockedMethodsOf(this.#entries.filter(({ pkg }) => packageIds.has(pkg.id)))
+  /** Methods that a declaration states under the name of a property that another one adds to the class. */
+  collisionsOf(declaration: PackageTypeKey): readonly DelegatedActionDiagnostic[] {
+    const entry = this.#entries.find(({ snapshot }) => PackageTypeKey.equals(snapshot.resolved.host, declaration))
+    const stated = (entry?.snapshot.resolvedDelegatedActions ?? [])
+      .filter(({ origin }) => !DelegatedActionOrigin.isInherited(origin))
+      .map(({ authored }) => authored.stableKey)
+    if (stated.length === 0) return []
+    this.#collisions ??= collisionsAcrossDeclarations(this.#entries)
+    return this.#collisions.filter(({ stableKey }) => stated.includes(stableKey))
   }
 }
 

@@ -122,20 +122,18 @@ test('a declaration is told the contests in which its package takes part, with i
   expect(contestsOf('c')).toEqual([])
 })
 
-test('blocked actions name the declarations that state them, also when the property of another one has their name', () => {
-  const methods = methodsOf({
-    base: base({ delegatedActions: [buy('md_Items', 'Buy', 'gone')] }),
-    a: overlay([buy('md_Boxes', 'Bonus')]),
+test('a method is told that another declaration has a property of its name, where it is stated', () => {
+  const packages = {
+    base: base(),
+    a: overlay([buy('md_Boxes', 'Bonus'), buy('md_Items', 'Buy')]),
     b: overlay([], { properties: { bonus: 'int32' } }),
-  })
-  const blockedIn = (...packageIds: readonly string[]) =>
-    methods.blockedMethodsIn(new Set(packageIds.map(PackageId.trusted)))
-  expect(blockedIn('base', 'a', 'b')).toMatchObject([
-    { action: { methodName: 'Buy' }, declarations: [{ packageId: 'base', typeName: 'Item' }] },
-    {
-      action: { methodName: 'Bonus', reason: 'delegatedActionMethodNameCollidesWithBinderMember' },
-      declarations: [{ packageId: 'a' }],
-    },
-  ])
-  expect(blockedIn('base')).toHaveLength(1)
+  }
+  const collisionsOf = (packageId: string, more: Readonly<Record<string, ShortPackage>> = {}) =>
+    methodsOf({ ...packages, ...more }).collisionsOf({ ...ITEM, packageId: PackageId.trusted(packageId) })
+  const collision = { code: 'delegatedActionMethodNameCollidesWithBinderMember', methodName: 'Bonus' }
+  expect(collisionsOf('a')).toMatchObject([collision])
+  expect(collisionsOf('a', { c: overlay([], {}, ['a']), d: overlay([], {}, ['a']) })).toMatchObject([collision])
+  expect(collisionsOf('b')).toEqual([])
+  // Whoever adds the property on top of the method is told so itself.
+  expect(collisionsOf('a', { b: overlay([], { properties: { bonus: 'int32' } }, ['a']) })).toEqual([])
 })

@@ -1,8 +1,6 @@
 import { foldAncestorClaims } from '#core/model/canonical-types/emitter-election.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import {
-  type BlockedDelegatedAction,
-  blockedDelegatedActions,
   type DelegatedActionDiagnostic,
   diagnosticsOfDelegatedAction,
 } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
@@ -14,12 +12,11 @@ import {
   DelegatedActionOrigin,
 } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
 import { electOverrideClaims, type LinkedEntry, type OverrideElection } from './delegated-action-claims.ts'
 
 /** Declarations of one type disagree about the methods of its class. */
@@ -202,38 +199,24 @@ export function propertiesReadBy(
   return new Set([...overridden, ...loading])
 }
 
-/** An action that keeps the code of its type from being generated, with the declarations that state it. */
-export type BlockedMethod = {
-  readonly action: BlockedDelegatedAction
-  readonly declarations: readonly (PackageTypeKey & { readonly typeName: DomainTypeName })[]
-}
-
-export function blockedMethodsOf(entries: readonly LinkedEntry[]): readonly BlockedMethod[] {
-  const declarationsByKey = new Map<string, Map<PackageId, BlockedMethod['declarations'][number]>>()
-  for (const { pkg, snapshot } of entries) {
-    const { host, name: typeName, delegatedActions } = snapshot.resolved
-    for (const { authored, origin } of delegatedActions) {
-      if (!DelegatedActionOrigin.hasHostDeclaration(origin)) continue
-      const declarations = entryOf(declarationsByKey, authored.stableKey, () => new Map())
-      if (!declarations.has(pkg.id)) declarations.set(pkg.id, { ...host, typeName })
-    }
-  }
-  const diagnostics = entries.flatMap(({ snapshot }) => snapshot.diagnostics)
-  return blockedDelegatedActions([...diagnostics, ...collisionsAcrossDeclarations(entries)]).map((action) => ({
-    action,
-    declarations: [...(declarationsByKey.get(action.stableKey)?.values() ?? [])],
-  }))
-}
-
-/** The class has the methods and the properties of all, so one's method can have the name of another one's property. */
-function collisionsAcrossDeclarations(entries: readonly LinkedEntry[]): readonly DelegatedActionDiagnostic[] {
+/**
+ * The class has the methods and the properties of all, so one's method can have the name of another one's property. What
+ * a declaration can see itself is reported there.
+ */
+export function collisionsAcrossDeclarations(entries: readonly LinkedEntry[]): readonly DelegatedActionDiagnostic[] {
   const furthest = foldAncestorClaims(entries)
   if (furthest.length < 2) return []
   const properties = furthest.flatMap(({ snapshot }) => snapshot.resolved.effectiveProperties.ordered)
   const collisionsOf = createMethodNameCheck([], properties)
-  return furthest
-    .flatMap(({ snapshot }) => snapshot.resolvedDelegatedActions)
-    .filter(({ methodNameCollisions }) => methodNameCollisions.length === 0)
-    .flatMap((action) => diagnosticsOfDelegatedAction({ ...action, methodNameCollisions: collisionsOf(action) }))
-    .filter(({ code }) => code === 'delegatedActionMethodNameCollidesWithBinderMember')
+  const actions = Map.groupBy(
+    furthest.flatMap(({ snapshot }) => snapshot.resolvedDelegatedActions),
+    ({ authored }) => authored.stableKey,
+  )
+  return Array.from(actions.values()).flatMap(([action, ...others]) =>
+    action === undefined || [action, ...others].some(({ methodNameCollisions }) => methodNameCollisions.length > 0)
+      ? []
+      : diagnosticsOfDelegatedAction({ ...action, methodNameCollisions: collisionsOf(action) }).filter(
+          ({ code }) => code === 'delegatedActionMethodNameCollidesWithBinderMember',
+        ),
+  )
 }

@@ -4,7 +4,6 @@ import { DelegatedActionMethodName } from '#core/model/domain-types/actions/dele
 import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import {
-  blockedDelegatedActions,
   isSameInheritedDelegatedActionDiagnostic,
   parameterUnresolvableDiagnostic,
 } from './delegated-action-diagnostics.ts'
@@ -33,16 +32,6 @@ test.each([
   [{ kind: 'unknownParameterOverride' } as const, 'delegatedActionParameterOverrideUnknown'],
 ])('%o is told as %s', (cause, code) => {
   expect(causedBy(cause).code).toBe(code)
-})
-
-test('problems of one parameter and reason are one blocked action; other diagnostics of the type are none', () => {
-  const first = causedBy(notList)
-  const second = causedBy({ ...missing, inListEntries: true })
-  const other = causedBy(notList, 'price')
-  expect(blockedDelegatedActions([first, { code: 'propertyIdConflict' }, other, second])).toEqual([
-    { ...action, reason: first.code, parameterName: 'count', cause: notList, diagnostics: [first, second] },
-    { ...action, reason: first.code, parameterName: 'price', cause: notList, diagnostics: [other] },
-  ])
 })
 
 test.each([

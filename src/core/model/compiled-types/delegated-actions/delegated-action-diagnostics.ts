@@ -41,14 +41,6 @@ export type DelegatedActionDiagnostic = DiagnosedAction &
 
 type DiagnosticCode = DelegatedActionDiagnostic['code']
 
-/** Diagnostics of one action that name the same problem. */
-export type BlockedDelegatedAction = DiagnosedAction & {
-  readonly reason: DiagnosticCode
-  readonly parameterName?: KvxActionParameterName
-  readonly cause?: ParameterUnresolvableCause
-  readonly diagnostics: readonly DelegatedActionDiagnostic[]
-}
-
 const BLOCKS_GENERATION: Readonly<Record<DiagnosticCode, true>> = {
   delegatedActionUnresolved: true,
   delegatedActionParameterOverrideUnknown: true,
@@ -119,35 +111,6 @@ const collisionDiagnostic = (diagnosed: DiagnosedAction, collision: MethodNameCo
         code: 'delegatedActionMethodNameCollidesWithBinderMember',
         memberName: collision.memberName,
       }
-
-/** One record for each action, reason and parameter, in the order in which they are met. */
-export function blockedDelegatedActions(
-  diagnostics: readonly { readonly code: string }[],
-): readonly BlockedDelegatedAction[] {
-  const groups = Map.groupBy(diagnostics.filter(isBlockingDelegatedActionDiagnostic), (diagnostic) =>
-    [diagnostic.stableKey, diagnostic.code, parameterNameOf(diagnostic) ?? ''].join('\0'),
-  )
-  return [...groups.values()].flatMap((group) => group.slice(0, 1).map((first) => blockedAction(first, group)))
-}
-
-const blockedAction = (
-  first: DelegatedActionDiagnostic,
-  diagnostics: readonly DelegatedActionDiagnostic[],
-): BlockedDelegatedAction => {
-  const { stableKey, methodName, code: reason } = first
-  const parameterName = parameterNameOf(first)
-  return {
-    stableKey,
-    methodName,
-    reason,
-    ...(parameterName === undefined ? {} : { parameterName }),
-    ...(first.code === 'delegatedActionParameterUnsupportedForGeneration' ? { cause: first.cause } : {}),
-    diagnostics,
-  }
-}
-
-const parameterNameOf = (diagnostic: DelegatedActionDiagnostic): KvxActionParameterName | undefined =>
-  'parameterName' in diagnostic ? diagnostic.parameterName : undefined
 
 /** Causes that are the same from whichever package the type is seen; names and properties of the host are not. */
 const VIEW_INDEPENDENT_PARAMETER_CAUSES: Readonly<Record<ParameterUnresolvableCause['kind'], boolean>> = {

@@ -131,9 +131,6 @@ export type DelegatedActionOrigin =
 
 export const DelegatedActionOrigin = {
   isInherited: (origin: DelegatedActionOrigin): boolean => origin !== 'authored',
-
-  /** Whether the type itself states the action. */
-  hasHostDeclaration: (origin: DelegatedActionOrigin): boolean => origin !== 'inheritedFromSource',
 }
 
 const RULES = {
