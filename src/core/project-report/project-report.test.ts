@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { forecastOf } from './forecast.ts'
@@ -109,4 +111,22 @@ test('what keeps several packages back is told once', () => {
   })
   const forecast = forecastOf({ project, catalog, load: NOTHING_REPORTED, operation: 'deploy' })
   expect(forecast?.refusals).toHaveLength(1)
+})
+
+test('the code is refused for a package that could not be read, and there is none where nothing has a type', () => {
+  const types = { Clan: {} }
+  const outcomeOf = (packages: ShortProject, load = NOTHING_REPORTED) => {
+    const project = buildProject(packages)
+    const run = executeGeneration({ project, catalog, syntax, templateParser: undefined })
+    return forecastOf({ project, catalog, load, run, operation: 'generation' }).outcome
+  }
+  expect([
+    outcomeOf({ core: { types } }),
+    outcomeOf({ core: { types } }, [unread]),
+    outcomeOf({ core: { types: { System: {} } } }),
+    outcomeOf({ core: {} }),
+  ]).toEqual(['passes', 'refused', 'refused', 'nothingToRun'])
+  // Only a run can tell.
+  const project = buildProject({ core: { types } })
+  expect(forecastOf({ project, catalog, load: NOTHING_REPORTED, operation: 'generation' })).toBeUndefined()
 })

@@ -13,7 +13,13 @@ import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { binderWarnings, fatalBinderRefusal, parentScopeRefusal } from './binder-outcomes.ts'
+import {
+  binderWarnings,
+  fatalBinderRefusal,
+  parentScopeRefusal,
+  resourcesBehind,
+  resourcesOfParentScope,
+} from './binder-outcomes.ts'
 import { subjectOfFile, subjectOfType } from './owner-subjects.ts'
 import type { PackageScripts, PackageWarning, PlannedBinder } from './package-plans.ts'
 import { type Refusal, typeRefusals } from './type-refusals.ts'
@@ -85,13 +91,17 @@ function draftRefusals(
   packageId: PackageId,
   { type, result }: BinderDraft,
 ): readonly Refusal[] {
-  const subjects = [subjectOfType(packageId, type.owner)]
+  const ofType = [subjectOfType(packageId, type.owner)]
+  const refusal = (error: Refusal['error'], ofResources: Refusal['subjects']): Refusal => ({
+    error,
+    subjects: ofResources.length === 0 ? ofType : ofResources,
+  })
   if (result.kind === 'error') {
-    return result.error.isFatal ? [{ error: fatalBinderRefusal(result.error), subjects }] : []
+    return result.error.isFatal ? [refusal(fatalBinderRefusal(result.error), resourcesBehind(result.error))] : []
   }
   const cause = unavailableScopes.get(binderTargetKey(type.target))
   return result.kind === 'ok' && cause !== undefined
-    ? [{ error: parentScopeRefusal(type.typeName, cause), subjects }]
+    ? [refusal(parentScopeRefusal(type.typeName, cause), resourcesOfParentScope(type, cause))]
     : []
 }
 

@@ -10,7 +10,7 @@ export const definitionFailures = (
   others: readonly PackageGenerationFailure[],
 ): readonly PackageGenerationFailure[] =>
   definitionErrors(checked)
-    .filter((fault) => !others.some((failure) => isCauseOf(fault, failure)))
+    .filter((fault) => !others.some((failure) => isCauseOf(fault, failure, checked.bound.project)))
     .map((fault) => ({
       packageId: checked.bound.pkg.id,
       packageName: checked.bound.pkg.name,

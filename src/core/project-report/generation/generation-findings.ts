@@ -11,7 +11,7 @@ import { assetRowFaults, assetTypeFaults } from '#core/validation/types/asset-ch
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
-import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { placesOfFailure } from './failure-places.ts'
@@ -51,19 +51,18 @@ export const lastingFindings = (found: GenerationFindings, before: GenerationFin
     }),
   )
 
+const NOTHING: GenerationFindings = new Map()
+
 function findingsOf({ project, catalog, run }: JudgedRun): GenerationFindings {
   const failures = run.kind === 'success' ? [] : run.failures.filter(({ findings }) => findings === undefined)
-  const errors = new Map<string, readonly Fault[]>()
-  const errorsIn = (packageId: string): readonly Fault[] =>
-    cachedCompute(errors, packageId, () => {
-      const pkg = Array.from(project).find(({ id }) => id === packageId)
-      const checked = pkg && { bound: requirePackage(project, pkg.id), catalog }
-      return checked ? CHECKS.flatMap((check) => check(checked)).filter(({ tier }) => tier === 'error') : []
-    })
+  if (failures.length === 0) return NOTHING
+  // Where rows contradict each other is told in the packages that write them.
+  const errors = Array.from(project).flatMap((pkg) => {
+    const checked = { bound: requirePackage(project, pkg.id), catalog }
+    return CHECKS.flatMap((check) => check(checked)).filter(({ tier }) => tier === 'error')
+  })
   const isTold = (failure: PackageGenerationFailure): boolean =>
-    [failure.packageId, ...failure.subjects.map(({ packageId }) => packageId)].some((packageId) =>
-      errorsIn(packageId).some((fault) => isCauseOf(fault, failure)),
-    )
+    errors.some((fault) => isCauseOf(fault, failure, project))
   const untold = failures.filter((failure) => !isTold(failure))
   // Each package that can end it has the same failure.
   const distinct = new Map(untold.map((failure) => [JSON.stringify([failure.error, failure.subjects]), failure]))

@@ -40,7 +40,7 @@ test('a type tells which of its values the game does not get back, and why, also
     event: { on: ['shop'], overlays: { Offer: { of: 'shop.Offer', properties: { label: 'string' } } } },
   })
   const { warnings } = executeGeneration({ project, catalog, syntax, templateParser: undefined })
-  const names = findingNamesOf({ project, catalog, t: translateFindings, reader: 'window' })
+  const names = findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
   const told = ['shop', 'event'].map((id) => {
     const type = { packageId: PackageId.trusted(id), domainTypeId: DomainTypeId.trusted('dt_Offer') }
     const lost = judgeGeneratedRestoration({ project, catalog, type, warnings })
