@@ -48,7 +48,7 @@ test('a type tells which of its values the game does not get back, and why, also
   })
   const ofKind = [
     'kind',
-    'The game does not get "kind" back from the actions of "Offer.id". The actions do not hold the value itself.',
+    'The game does not get "kind" back from the actions of "Offer.id (md_Offers)". The actions do not hold the value itself.',
   ]
   expect(told).toEqual([[ofKind], [ofKind]])
 })
