@@ -205,6 +205,8 @@ export type GridCellRefusal =
   | { readonly kind: 'idPastedTwice'; readonly id: string }
   /** More lines than rows were selected. */
   | { readonly kind: 'lineOutsideSelection' }
+  /** The pasted table is wider than what stands to the right of its first cell. */
+  | { readonly kind: 'columnOutsideTable' }
   /** The titles of the pasted table name it. */
   | { readonly kind: 'unknownColumn'; readonly title: string }
 

@@ -137,8 +137,9 @@ function pasted(
   rows: EditedRows,
   lines: (copied: readonly string[]) => readonly string[],
   more?: Partial<PastedTable>,
+  of = project,
 ) {
-  const context = contextOf(rows)
+  const context = contextOf(rows, of)
   const table = [...context.rows.values()]
   const columns = gridColumnsOf(context)
   const range = { startRow: 0, endRow: table.length - 1, startColumn: 0, endColumn: columns.length - 1 }
@@ -155,7 +156,7 @@ function pasted(
     language: 'en',
     ...more,
   })
-  const after = planned.payload === undefined ? project : rows.apply(project, planned.payload).project
+  const after = planned.payload === undefined ? of : rows.apply(of, planned.payload).project
   return { ...planned, after }
 }
 
@@ -275,6 +276,26 @@ test('of selected rows only these are written', () => {
   const { refusals, after } = pasted(items, lines, { startCol: 2, targetRowIndices: [0, 2] })
   expect(refusals).toEqual([{ kind: 'lineOutsideSelection' }])
   expect(storedRows(after, 'game')).toMatchObject({ sword: { price: 1 }, bow: { price: 20 }, axe: { price: 2 } })
+})
+
+test('what has no column, or does not count in its row, is told and not dropped', () => {
+  const quests = new EditedRows('game.Quest', 'game')
+  const condition = { kind: 'eq', propertyName: 'isHard', value: true }
+  const hint = { type: 'string', requirement: { kind: 'conditional', condition, requiredWhenMet: false } }
+  const game = buildProject({
+    game: {
+      types: { Quest: { properties: { isHard: 'bool', hint } } },
+      rows: { Quest: { first: { isHard: true }, second: { isHard: false } } },
+    },
+  })
+  const lines = () => ['run\tmore', 'hide\t']
+  const { refusals, keptCells, after } = pasted(quests, lines, { startCol: 2 }, game)
+  expect(refusals).toEqual([
+    { kind: 'columnOutsideTable' },
+    { kind: 'columnReadOnly', column: 'hint', lock: 'conditionNotMet' },
+  ])
+  expect(keptCells).toMatchObject([{ propertyId: 'prop_hint' }])
+  expect(storedRows(after, 'game')).toEqual({ first: { isHard: true, hint: 'run' }, second: { isHard: false } })
 })
 
 test('a block is repeated where it fits several times', () => {

@@ -21,6 +21,7 @@ import { PropertyIdCondition } from '#core/values/conditions/property-id-conditi
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { DomainTypeInstanceId, PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { PropertyValue } from '#core/values/types/property-value.ts'
 import { cellValueOf, gridCellValuesEqual, parseGridCellValue } from './cell-text.ts'
 import { isBelowRows, type PastedTable, placePastedLines } from './paste-places.ts'
 
@@ -49,17 +50,25 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
   const added = newRowsOf(table, places)
   const [first, ...others] = isBelowRows(table) ? withOwnIds(context, added.rows) : added.rows
   const newRows = first && planNewRows(context, [first, ...others])
-  const payload = planGridPasteCommand(
-    filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows }),
-  )
+  const counting = filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows })
+  const payload = planGridPasteCommand(counting)
+  const uncounted = uncountedCells(changes, counting, table.columns)
   const isEmpty = payload.renames.length + payload.changes.length === 0 && newRows === undefined
   const changedRows = new Set(payload.changes.map(({ target }) => target.rowKey))
   const movedRows = movedTo.flatMap((index) => table.rows[index] ?? [])
   const refusedLines = places.flatMap((place) => (place.kind === 'refused' ? [place.refusal] : []))
   return {
-    refusals: [...(table.leftOut ?? []), ...refusedLines, ...refusals, ...added.refusals],
+    refusals: [
+      ...(table.leftOut ?? []),
+      ...cellsOutside(table),
+      ...refusedLines,
+      ...refusals,
+      ...uncounted.refusals,
+      ...added.refusals,
+    ],
     keptCells: [
       ...keptCells,
+      ...uncounted.keptCells,
       ...(newRows?.rows ?? []).flatMap(({ rowKey }, index) =>
         (added.kept[index] ?? []).map((propertyId) => ({ rowKey: DrawnRowKey.authored(rowKey), propertyId })),
       ),
@@ -67,6 +76,34 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
     movedCount: movedTo.length,
     changedElsewhere: movedRows.filter(({ rowKey }) => changedRows.has(rowKey)).map(({ id }) => id),
     ...(!isEmpty && { payload: { ...payload, ...(newRows && { newRows }) } }),
+  }
+}
+
+/** Texts to the right of the last column. */
+const cellsOutside = ({ cells, columns, startCol }: PastedTable): readonly GridCellRefusal[] =>
+  cells.flatMap((line) =>
+    line.slice(columns.length - startCol).flatMap((text) => (text.trim() === '' ? [] : { kind: 'columnOutsideTable' })),
+  )
+
+/** Values that do not come because they would not count in their row. */
+function uncountedCells(
+  changes: readonly SetValueChange[],
+  counting: readonly SetValueChange[],
+  columns: readonly GridColumn[],
+): Pick<PlannedPaste, 'refusals' | 'keptCells'> {
+  if (counting.length === changes.length) return { refusals: [], keptCells: [] }
+  const written = new Set(counting)
+  const byKey = new Map<string, GridColumn>(columns.map((column) => [column.key, column]))
+  const uncounted = changes.flatMap((change) => {
+    const { propertyId, newValue, target } = change
+    const column = written.has(change) ? undefined : byKey.get(propertyId)
+    return column === undefined || PropertyValue.isUnsetStoredCell(column.propertyType, newValue)
+      ? []
+      : [{ column, rowKey: DrawnRowKey.of(target.sourceTarget) }]
+  })
+  return {
+    refusals: uncounted.map(({ column }) => ({ kind: 'columnReadOnly', column: column.name, lock: 'conditionNotMet' })),
+    keptCells: uncounted.map(({ column, rowKey }) => ({ rowKey, propertyId: column.key })),
   }
 }
 

@@ -32,6 +32,7 @@ const REFUSALS: Readonly<Record<RefusalKind, TextKey>> = {
   idNotClearableSingleEntryDrift: 'pages:masterDataEditor.refusal.idNotClearableSingleEntry',
   idPastedTwice: 'pages:masterDataEditor.refusal.idPastedTwice',
   lineOutsideSelection: 'pages:masterDataEditor.refusal.lineOutsideSelection',
+  columnOutsideTable: 'pages:masterDataEditor.refusal.columnOutsideTable',
   unknownColumn: 'pages:masterDataEditor.refusal.unknownColumn',
 }
 
