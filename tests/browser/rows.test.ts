@@ -223,6 +223,8 @@ describe.skipIf(!canOpenPages())('rows and the clipboard', () => {
     await press(page, 'Control+a', 'Control+c')
     expect((await page.evaluate(() => navigator.clipboard.readText())).trimEnd().split('\n')).toHaveLength(5)
 
+    // An open field in which nothing was typed leaves "Undo" to the table.
+    await press(page, 'Enter')
     let steps = 0
     while ((await tableOf(page)).length > 0 && steps < 25) {
       await press(page, 'Control+z')

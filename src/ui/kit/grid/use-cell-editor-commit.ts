@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { isMac } from '#ui/kit/is-mac.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 
 /**
@@ -50,6 +51,9 @@ const ARROWS: readonly string[] = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRi
 /** Every key that an input method works with belongs to it. */
 export const isComposing = ({ nativeEvent: { isComposing: isOpen, keyCode } }: KeyboardEvent): boolean =>
   isOpen || keyCode === 229
+
+const isUndo = ({ ctrlKey, metaKey, altKey, shiftKey, keyCode }: KeyboardEvent): boolean =>
+  (isMac() ? metaKey && !ctrlKey : ctrlKey && !metaKey) && !altKey && !shiftKey && String.fromCharCode(keyCode) === 'Z'
 
 /** When the typed text of a cell is written, and when it is dropped. The text itself lives in the field alone. */
 export function useCellEditorCommit(editor: CellEditor) {
@@ -193,6 +197,11 @@ export function useCellEditorCommit(editor: CellEditor) {
         // An open dialog or pane would take it for its own.
         event.stopPropagation()
         return drop()
+      }
+      if (isUndo(event) && kind === 'open' && field.current?.value === current.current.written) {
+        // Nothing was typed that the field could take back, so that the edit before it is meant.
+        drop()
+        return latest.current.onKey(event)
       }
       if (event.key === 'Enter' && event.altKey) {
         event.preventDefault()
