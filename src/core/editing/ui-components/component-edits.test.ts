@@ -20,8 +20,10 @@ import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { createUiComponent, editUiComponent } from './component-commands.ts'
+import { ComponentHistory } from './component-history.ts'
 import { withAddedCondition, withoutConditionAt, withTest } from './condition-changes.ts'
 import { withProposedNames } from './default-class-name.ts'
+import { withItemMoved } from './item-changes.ts'
 import { withItemKind } from './item-kinds.ts'
 import { propertiesOfferedTo } from './property-choices.ts'
 import { freeUiComponentTargets, listUiComponentTargets } from './target-candidates.ts'
@@ -99,6 +101,33 @@ test.each<[string, Record<'base' | 'edited' | 'present', UiComponentDefinition>,
   )
   const command = editUiComponent({ base, edited })({ project, pkg, catalog: smallCatalog })
   expect(Result.unwrap(command).result.edited).toEqual(expected)
+})
+
+test('each step can be taken back and made again, and what others change stays', () => {
+  const history = new ComponentHistory()
+  const steps = [component(a, b), withItemMoved(component(a, b), b.id, -1), component(named(b, 'x'), a), component(a)]
+  for (const [index, edited] of steps.slice(1).entries()) history.add({ base: steps[index] ?? edited, edited })
+  const present = component(named(a, 'y'), c)
+  const undone = [1, 2, 3].reduce<UiComponentDefinition[]>(
+    (seen) => [...seen, history.step('undo', seen.at(-1) ?? present) ?? present],
+    [],
+  )
+  expect(undone.map(({ items }) => [...items.values()].map(({ id, name }) => `${id}${name}`).join())).toEqual([
+    'bx,ay,c',
+    'b,ay,c',
+    'ay,c,b',
+  ])
+  expect(history.step('undo', component())).toBeUndefined()
+  const again = [1, 2, 3].reduce((last) => history.step('redo', last) ?? last, undone.at(-1) ?? present)
+  expect(again).toEqual(present)
+  expect(withItemMoved(component(a, b), a.id, -1)).toEqual(component(a, b))
+})
+
+test('a step that others have undone is passed over', () => {
+  const history = new ComponentHistory()
+  history.add({ base: component(a), edited: component(a, b) })
+  history.add({ base: component(a, b), edited: component(named(a, 'x'), b) })
+  expect(history.step('undo', component(a, b))).toEqual(component(a))
 })
 
 test('lists inside types can be shown, and each target needs but one component', () => {

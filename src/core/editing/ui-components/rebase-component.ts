@@ -1,4 +1,4 @@
-import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
+import { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
 import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { withItemsOf, withListChange } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -35,6 +35,16 @@ export function rebaseComponent(
     items: new Map(items),
   }
 }
+
+/**
+ * The present component as if the edit had not been made. All that has changed since stays, also where the edit had
+ * changed the same member.
+ */
+export const withoutEdit = ({ base, edited }: ComponentEdit, present: UiComponentDefinition): UiComponentDefinition =>
+  rebaseComponent({ base: edited, edited: present }, base)
+
+export const isSameComponent = (a: UiComponentDefinition, b: UiComponentDefinition): boolean =>
+  a === b || isSame(UiComponentDefinition.toSnapshotDto(a), UiComponentDefinition.toSnapshotDto(b))
 
 const textOf = DomainFingerprint.canonicalize
 

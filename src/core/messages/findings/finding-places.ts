@@ -61,7 +61,8 @@ function stepsInside(
       return parameterName === undefined ? [output] : [output, names.requestField({ subject, inside }, parameterName)]
     }
     case 'item':
-      return inside.itemName === '' ? [] : [inside.itemName]
+      if (inside.itemName !== '') return [inside.itemName]
+      return inside.itemKind === undefined ? [] : [names.t(`pages:uiComponent.kind.${inside.itemKind}`)]
     default:
       return assertNever(inside)
   }

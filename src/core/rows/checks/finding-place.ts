@@ -3,6 +3,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import type { UiComponentItemKind } from '#core/model/ui-components/component-item.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, UiComponentItemId } from '#core/values/names/identifiers.ts'
 import type { InstanceCellError, NamedProperty } from './cell-causes.ts'
@@ -52,6 +53,8 @@ export type ItemPlace = {
   readonly kind: 'item'
   readonly itemId: UiComponentItemId
   readonly itemName: string
+  /** Tells those apart that have no name yet. */
+  readonly itemKind?: UiComponentItemKind | undefined
   readonly slot?: string | undefined
 }
 

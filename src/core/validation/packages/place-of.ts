@@ -92,8 +92,8 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       return valuePlace(source)
     case 'uiComponent': {
       if (source.kind === 'target') return undefined
-      const { itemId, itemName, issue } = source
-      return { kind: 'item', itemId, itemName, slot: issue.slot }
+      const { itemId, itemName, itemKind, issue } = source
+      return { kind: 'item', itemId, itemName, itemKind, slot: issue.slot }
     }
     case 'generation':
       return source.property && { kind: 'property', path: [source.property] }

@@ -1,3 +1,4 @@
+import type { UiComponentItemKind } from '#core/model/ui-components/component-item.ts'
 import type { UiComponentItemId } from '#core/values/names/identifiers.ts'
 import type { UiItemIssue } from './item-issue.ts'
 import type { UiOwnerFailure } from './item-owner.ts'
@@ -12,5 +13,6 @@ export type UiComponentFault =
       readonly kind: 'item'
       readonly itemId: UiComponentItemId
       readonly itemName: string
+      readonly itemKind: UiComponentItemKind
       readonly issue: UiItemIssue
     }

@@ -71,9 +71,9 @@ function faultsOf(definition: UiComponentDefinition, contexts: UiComponentContex
   const owner = Result.valueOrUndefined(contexts.ownerOf(definition.target))
   // Nothing of the component can be generated before.
   if (owner?.isKeyed === false) return [{ kind: 'target', failure: 'elementsWithoutKey' }]
-  return analysis.value.flatMap(({ item: { id: itemId, name, componentClassName }, result }) =>
-    result.kind === 'success'
-      ? []
-      : result.error.map((issue) => ({ kind: 'item', itemId, itemName: name || componentClassName, issue }) as const),
-  )
+  return analysis.value.flatMap(({ item, result }): readonly UiComponentFault[] => {
+    if (result.kind === 'success') return []
+    const itemName = item.name || item.componentClassName
+    return result.error.map((issue) => ({ kind: 'item', itemId: item.id, itemName, itemKind: item.kind, issue }))
+  })
 }

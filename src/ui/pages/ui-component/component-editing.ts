@@ -1,7 +1,9 @@
 import { createContext, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { editUiComponent } from '#core/editing/ui-components/component-commands.ts'
+import { ComponentHistory, type HistoryDirection } from '#core/editing/ui-components/component-history.ts'
 import { withProposedNames } from '#core/editing/ui-components/default-class-name.ts'
-import { rebaseComponent } from '#core/editing/ui-components/rebase-component.ts'
+import { withItem } from '#core/editing/ui-components/item-changes.ts'
+import { type ComponentEdit, rebaseComponent } from '#core/editing/ui-components/rebase-component.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { componentsOfTarget } from '#core/model/project/target-components.ts'
 import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
@@ -23,15 +25,19 @@ type ItemChange = (present: UiComponentItem) => UiComponentItem
 /** What the parts of the page share. Each change counts at once, and a notice tells why one is refused. */
 export type ComponentEditing = {
   readonly isEditable: boolean
-  readonly edit: (change: ComponentChange) => void
+  /** Gives what it did; nothing when it changed nothing. */
+  readonly edit: (change: ComponentChange) => ComponentEdit | undefined
   /** Nothing happens to an item that others have deleted. */
   readonly editItem: (itemId: UiComponentItemId, change: ItemChange) => void
+  /** Takes the last edit of this page back, or makes it again. */
+  readonly restore: (direction: HistoryDirection) => void
 }
 
 export const ComponentEditingContext = createContext<ComponentEditing>({
   isEditable: false,
-  edit() {},
+  edit: () => undefined,
   editItem() {},
+  restore() {},
 })
 
 export const useComponentEditing = (): ComponentEditing => useContext(ComponentEditingContext)
@@ -84,28 +90,42 @@ export function useComponentEdits(shown: UiComponentDefinition, naming: Naming) 
   useLayoutEffect(() => {
     latest.current = naming
   })
-  const [{ edit, editItem, fieldEdits }] = useState(() => componentEdits(shown, pkg.id, () => latest.current))
-  const editing = useMemo((): ComponentEditing => ({ isEditable, edit, editItem }), [isEditable, edit, editItem])
+  const [{ fieldEdits, ...edits }] = useState(() => componentEdits(shown, pkg.id, () => latest.current))
+  const { edit, editItem, restore } = edits
+  const editing = useMemo(
+    (): ComponentEditing => ({ isEditable, edit, editItem, restore }),
+    [isEditable, edit, editItem, restore],
+  )
   return { editing, fieldEdits }
 }
 
 function componentEdits(shown: UiComponentDefinition, packageId: PackageId, namingOf: () => Naming) {
   // What was typed last may have been stored since the page was drawn.
   const present = () => activeTab()?._project?.getPackage(packageId)?.uiComponents.get(shown.id) ?? shown
-  function edit(change: ComponentChange): void {
-    const base = present()
-    const edited = change(base)
-    if (edited === base) return
+  const history = new ComponentHistory()
+  function put(base: UiComponentDefinition, edited: UiComponentDefinition): ComponentEdit | undefined {
+    if (edited === base) return undefined
     const outcome = runPackageCommand(packageId, editUiComponent({ base, edited }))
-    if (outcome.kind === 'success') fieldEdits.add(outcome.value.base, outcome.value.edited)
+    if (outcome.kind === 'failure') return undefined
+    fieldEdits.add(outcome.value.base, outcome.value.edited)
+    return outcome.value
+  }
+  function edit(change: ComponentChange): ComponentEdit | undefined {
+    const base = present()
+    const done = put(base, change(base))
+    if (done !== undefined) history.add(done)
+    return done
+  }
+  function restore(direction: HistoryDirection): void {
+    const base = present()
+    const next = history.step(direction, base)
+    if (next !== undefined) put(base, next)
   }
   function editItem(itemId: UiComponentItemId, change: ItemChange): void {
     edit((component) => {
       const item = component.items.get(itemId)
       const next = item && named(change(item), component)
-      return next === undefined || next === item
-        ? component
-        : { ...component, items: new Map(component.items).set(itemId, next) }
+      return next === undefined || next === item ? component : withItem(component, next)
     })
   }
   function named(item: UiComponentItem, { items }: UiComponentDefinition): UiComponentItem {
@@ -115,5 +135,5 @@ function componentEdits(shown: UiComponentDefinition, packageId: PackageId, nami
     return withProposedNames(item, reads.owner, (name) => classes.has(name) || otherClasses.has(name))
   }
   const fieldEdits = new FieldEdits({ present, put: (next) => edit(() => next), rebase: rebaseComponent })
-  return { edit, editItem, fieldEdits }
+  return { edit, editItem, restore, fieldEdits }
 }

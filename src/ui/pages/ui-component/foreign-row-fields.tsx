@@ -1,5 +1,8 @@
-import { useState } from 'react'
+import { createContext, useContext } from 'react'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { type UiForeignRowSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { DomainTypeId, DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -11,23 +14,39 @@ import { useComponentEditing, useComponentReads } from './component-editing.ts'
 import { useTypeOptions } from './type-options.ts'
 
 /** Stored once all three are chosen. */
-type Picks = Partial<Omit<UiForeignRowSource, 'kind'>>
+export type RowPicks = Partial<Omit<UiForeignRowSource, 'kind'>>
+
+type RowPicksState = { readonly picks: RowPicks; readonly setPicks: (picks: RowPicks) => void }
+
+/** What is chosen as long as that is not all. */
+export const RowPicksContext = createContext<RowPicksState>({ picks: {}, setPicks() {} })
+
+/** What is still to be chosen; nothing as long as no type is. */
+export function missingOf({ sourceDomainTypeId, rowId, propertyId }: RowPicks, t: Translate): string | undefined {
+  if (sourceDomainTypeId === undefined) return undefined
+  return joinSentences(t, [
+    ...(rowId === undefined ? [t('pages:uiComponent.choose.rowMissing')] : []),
+    ...(propertyId === undefined ? [t('validation:remedy.chooseProperty')] : []),
+  ])
+}
 
 type ForeignRowFieldsProps = {
   source: UiForeignRowSource | undefined
   onChange: (source: UiValueSource) => void
+  /** Right after this source was chosen. */
+  defaultOpen: boolean
 }
 
 /** A value of one row of a type: three choices in one frame. Another type begins them anew. */
-export function ForeignRowFields({ source, onChange }: ForeignRowFieldsProps) {
+export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFieldsProps) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
   const { companionOf } = useComponentReads()
   const { isEditable } = useComponentEditing()
   const { typeOptions, unlessExtending } = useTypeOptions()
-  const [picked, setPicked] = useState<Picks>({})
-  const picks: Picks = source ?? picked
+  const { picks: picked, setPicks } = useContext(RowPicksContext)
+  const picks: RowPicks = source ?? picked
   const { sourceDomainTypeId: typeId, rowId, propertyId } = picks
   const owner = typeId && companionOf(typeId)
   const properties = owner?.properties.ordered.filter(({ type }) => UiSourcePolicy.isNamedRowPropertyType(type)) ?? []
@@ -35,20 +54,14 @@ export function ForeignRowFields({ source, onChange }: ForeignRowFieldsProps) {
     const target = { packageId: pkg.id, declaringPackageId: pkg.id, targetTypeId: id }
     return referenceOptions({ ...target, project, value: undefined, language, t })
   }
-  function pick(next: Picks): void {
-    setPicked(next)
+  function pick(next: RowPicks): void {
+    setPicks(next)
     const { sourceDomainTypeId, rowId: row, propertyId: property } = next
     const isWhole = sourceDomainTypeId !== undefined && row !== undefined && property !== undefined
     const whole = isWhole
       ? ({ kind: 'foreignRow', sourceDomainTypeId, rowId: row, propertyId: property } as const)
       : UiValueSource.unset
     if (isWhole || source !== undefined) onChange(whole)
-  }
-  function chooseType(chosen: string): void {
-    const sourceDomainTypeId = DomainTypeId.trusted(chosen)
-    const [only, ...others] = rowsOf(sourceDomainTypeId)
-    const hasOne = only !== undefined && others.length === 0
-    pick({ sourceDomainTypeId, ...(hasOne && { rowId: DomainTypeInstanceId.trusted(only.value) }) })
   }
   const common = { disabled: !isEditable, portaled: true }
   return (
@@ -57,13 +70,14 @@ export function ForeignRowFields({ source, onChange }: ForeignRowFieldsProps) {
         <SearchableSelect
           {...common}
           value={typeId}
-          valueLabel={typeId && (owner?.name ?? typeId)}
+          valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={typeOptions}
-          onValueChange={unlessExtending(chooseType)}
+          onValueChange={unlessExtending((chosen) => pick({ sourceDomainTypeId: DomainTypeId.trusted(chosen) }))}
           placeholder={t('pages:uiComponent.choose.type')}
           searchPlaceholder={t('pages:uiComponent.choose.searchTypes')}
           emptyText={t('pages:uiComponent.choose.noType')}
           aria-label={t('pages:uiComponent.field.type')}
+          defaultOpen={defaultOpen && typeId === undefined}
           testId="row-type"
         />
       </span>
@@ -85,7 +99,7 @@ export function ForeignRowFields({ source, onChange }: ForeignRowFieldsProps) {
         <SearchableSelect
           {...common}
           value={propertyId}
-          valueLabel={propertyId && (owner?.properties.byId.get(propertyId)?.name ?? propertyId)}
+          valueLabel={propertyId && (owner?.properties.byId.get(propertyId)?.name ?? formatUnresolvedId(t, propertyId))}
           options={() => properties.map(({ id, name }) => ({ value: id, label: name }))}
           onValueChange={(chosen) => pick({ ...picks, propertyId: PropertyId.trusted(chosen) })}
           placeholder={t('pages:resource.property.choose')}

@@ -32,6 +32,7 @@ export const ItemBox = ({ item }: { item: UiComponentItem }) => (
     className="@container/item mb-3 rounded-md border border-border bg-surface py-2 pr-3 pl-4"
   >
     <ItemFields item={item} />
+    <DescriptionField item={item} />
   </div>
 )
 
@@ -92,6 +93,7 @@ function ItemSource({ item, slot, name }: ItemSourceProps) {
       field={{ scope: item.id, path }}
       label={label}
       isRequired={name !== 'min'}
+      {...((item.kind === 'value' || item.kind === 'image') && { note: t(`pages:uiComponent.hint.${item.kind}`) })}
       hasRowsInside={slot.source.kind === 'tableBand'}
       end={
         name === 'min' && isEditable && slot.source.kind !== 'unset' ? (
@@ -204,6 +206,28 @@ function BandRows({ item, name }: { item: UiGaugeItem; name: 'max' | 'min' }) {
         />
       </FieldRow>
     </>
+  )
+}
+
+/** For the team; no player sees it. */
+function DescriptionField({ item }: { item: UiComponentItem }) {
+  const t = useTranslate()
+  const { isEditable, editItem } = useComponentEditing()
+  const label = t('pages:propertyList.tableHeader.description')
+  const { fieldProps } = useDraftField({
+    value: item.description ?? '',
+    commit(typed) {
+      const description = typed.trim()
+      editItem(item.id, ({ description: _, ...present }) =>
+        description === '' ? present : { ...present, description },
+      )
+      return undefined
+    },
+  })
+  return (
+    <FieldRow field={{ scope: item.id, path: 'description' }} label={label}>
+      <Input {...fieldProps} aria-label={label} disabled={!isEditable} className="h-7!" testId="item-description" />
+    </FieldRow>
   )
 }
 

@@ -18,7 +18,7 @@ export function itemSummary(item: UiComponentItem, names: Names): string {
     case 'image':
       return sourceText(item.source, names)
     case 'gauge':
-      return [item.current, item.max].map((source) => sourceText(source, names)).join(' / ')
+      return [item.current, item.max].map((source) => sourceText(source, names) || '…').join(' / ')
     case 'buttonAction':
       return names.reads ? (subjectNameOf(item, names.reads.owner) ?? '') : ''
     case 'templateLabel':

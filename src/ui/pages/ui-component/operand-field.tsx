@@ -1,18 +1,23 @@
+import { useId, useState } from 'react'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
 import type { ConditionLine } from '#core/editing/ui-components/condition-changes.ts'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { UiCondition } from '#core/model/ui-components/condition.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { missingOf, type RowPicks, RowPicksContext } from './foreign-row-fields.tsx'
 import { SourceEditor } from './source-editor.tsx'
 
 type OperandFieldProps = {
@@ -25,18 +30,41 @@ type OperandFieldProps = {
 
 /** What a test asks about, or compares it with. */
 export function OperandField({ field, label, line, side, onChange }: OperandFieldProps) {
+  const t = useTranslate()
+  const id = useId()
+  const { findings } = useFieldFindings(field, false)
+  const isList = line.kind === 'rowElement'
+  /** Of another row, which counts once all of it is chosen. */
+  const [picks, setPicks] = useState<RowPicks>({})
+  const source = isList ? undefined : line.kind === 'truthy' ? line.source : line[side]
+  const missing = source?.kind === 'unset' ? missingOf(picks, t) : undefined
+  const isTold = !isList && findings.length > 0
   return (
-    <span data-field={fieldKey(field)} className="flex min-w-0 grow basis-56 has-data-wide:basis-96">
-      <FieldRowContext value={{ label, isInvalid: false, describedBy: undefined }}>
-        {line.kind === 'rowElement' ? (
-          <ParentListField line={line} onChange={onChange} />
-        ) : (
-          <ValueOperand label={label} line={line} side={side} onChange={onChange} />
-        )}
+    <span data-field={fieldKey(field)} className="flex min-w-0 grow basis-56 flex-col gap-0.5 has-data-wide:basis-96">
+      <FieldRowContext value={{ label, isInvalid: false, describedBy: isTold ? id : undefined }}>
+        <RowPicksContext value={{ picks, setPicks }}>
+          {isList ? (
+            <ParentListField line={line} onChange={onChange} />
+          ) : (
+            <ValueOperand label={label} line={line} side={side} onChange={onChange} />
+          )}
+        </RowPicksContext>
       </FieldRowContext>
+      {isTold && (
+        <span id={id} className="flex flex-col gap-0.5">
+          {findings.map(({ key, severity, message }) => (
+            <DiagnosticText key={key} severity={severity}>
+              {missing ?? message}
+            </DiagnosticText>
+          ))}
+        </span>
+      )}
     </span>
   )
 }
+
+/** What somebody compares with is mostly a number or a word. */
+const VALUE_FIRST = UiSourcePolicy.operandKinds.toSorted((a, b) => Number(b === 'literal') - Number(a === 'literal'))
 
 type ValueLine = Exclude<ConditionLine, { readonly kind: 'rowElement' }>
 
@@ -60,7 +88,7 @@ function ValueOperand({
     <SourceEditor
       label={label}
       source={source}
-      kinds={UiSourcePolicy.operandKinds}
+      kinds={side === 'lhs' ? UiSourcePolicy.operandKinds : VALUE_FIRST}
       properties={reads.owner.properties.ordered}
       literalType={typeOfOperand(other, reads)}
       onChange={(next) => onChange(line.kind === 'truthy' ? { ...line, source: next } : { ...line, [side]: next })}
@@ -118,7 +146,7 @@ function ParentListField({
     >
       <PropertyField
         value={listId}
-        valueLabel={listId && (properties?.byId.get(listId)?.name ?? listId)}
+        valueLabel={listId && (properties?.byId.get(listId)?.name ?? formatUnresolvedId(t, listId))}
         optionsOf={() =>
           lists.map(({ id, name }) => ({
             value: id,

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -8,12 +8,14 @@ import { UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useEditMenu } from '#ui/pages/master-data-grid/rows/use-edit-menu.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldEditsContext } from '#ui/pages/resource/field-edits.ts'
 import { findingsOfFields, lineToField } from '#ui/pages/resource/field-findings.ts'
 import { FieldGuide } from '#ui/pages/resource/field-guide.ts'
 import { FieldPage } from '#ui/pages/resource/field-page.tsx'
+import { TAKES_EDIT_COMMANDS } from '#ui/shell/frame/edit-commands.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
@@ -52,6 +54,11 @@ function UiComponentEditor({ definition }: { definition: UiComponentDefinition }
   const [guide] = useState(() => new FieldGuide())
   const shown = useShownComponent(definition)
   const { editing, fieldEdits } = useComponentEdits(definition, shown)
+  const undoPlace = useRef<HTMLSpanElement>(null)
+  useEditMenu(undoPlace, {
+    undo: () => editing.restore('undo'),
+    redo: () => editing.restore('redo'),
+  })
   const { id: definitionId, target } = definition
   const { groups, ofFields, findings } = useComponentFindings(definitionId, guide)
   return (
@@ -80,6 +87,7 @@ function UiComponentEditor({ definition }: { definition: UiComponentDefinition }
         <FieldEditsContext value={fieldEdits}>
           <ComponentReadsContext value={shown.reads}>
             <OtherClassesContext value={shown.otherClasses}>
+              <span ref={undoPlace} hidden {...(isEditable && TAKES_EDIT_COMMANDS)} />
               <ShownTarget target={target} />
               <ItemSection definition={definition} findings={findings} />
             </OtherClassesContext>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { typeText } from '#core/editing/domain-type/views/property-type-text.ts'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -86,7 +87,7 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
       return (
         <PropertyField
           value={propertyId}
-          valueLabel={propertyId && (owner.properties.byId.get(propertyId)?.name ?? propertyId)}
+          valueLabel={propertyId && (owner.properties.byId.get(propertyId)?.name ?? formatUnresolvedId(t, propertyId))}
           optionsOf={() =>
             properties.map(({ id, name, type }) => ({ value: id, label: name, description: typeText(t, type) }))
           }
@@ -111,9 +112,21 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
         <span className="select-text truncate px-2 py-1">{source.kind === 'literal' ? String(source.value) : ''}</span>
       )
     case 'foreignRow':
-      return <ForeignRowFields source={source.kind === 'foreignRow' ? source : undefined} onChange={onChange} />
+      return (
+        <ForeignRowFields
+          source={source.kind === 'foreignRow' ? source : undefined}
+          onChange={onChange}
+          defaultOpen={wasChosen}
+        />
+      )
     case 'tableBand':
-      return <TableBandFields source={source.kind === 'tableBand' ? source : undefined} onChange={onChange} />
+      return (
+        <TableBandFields
+          source={source.kind === 'tableBand' ? source : undefined}
+          onChange={onChange}
+          defaultOpen={wasChosen}
+        />
+      )
   }
 }
 

@@ -1,3 +1,4 @@
+import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { type UiTableBandSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -9,6 +10,8 @@ import { useTypeOptions } from './type-options.ts'
 type TableBandFieldsProps = {
   source: UiTableBandSource | undefined
   onChange: (source: UiValueSource) => void
+  /** Right after this source was chosen. */
+  defaultOpen: boolean
 }
 
 export const EMPTY_BAND: UiTableBandSource = {
@@ -19,7 +22,7 @@ export const EMPTY_BAND: UiTableBandSource = {
 }
 
 /** The list of numbers among which a value lies. It stands in the one row of a type. */
-export function TableBandFields({ source = EMPTY_BAND, onChange }: TableBandFieldsProps) {
+export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: TableBandFieldsProps) {
   const t = useTranslate()
   const { companionOf } = useComponentReads()
   const { isEditable } = useComponentEditing()
@@ -42,13 +45,14 @@ export function TableBandFields({ source = EMPTY_BAND, onChange }: TableBandFiel
         <SearchableSelect
           {...common}
           value={typeId}
-          valueLabel={typeId && (owner?.name ?? typeId)}
+          valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={() => typeOptions((id) => companionOf(id)?.isProjectSingleEntry === true)}
           onValueChange={unlessExtending(chooseType)}
           placeholder={t('pages:uiComponent.choose.type')}
           searchPlaceholder={t('pages:uiComponent.choose.searchTypes')}
           emptyText={t('pages:uiComponent.choose.noType')}
           aria-label={t('pages:uiComponent.field.type')}
+          defaultOpen={defaultOpen && typeId === undefined}
           testId="band-type"
         />
       </span>
@@ -56,7 +60,7 @@ export function TableBandFields({ source = EMPTY_BAND, onChange }: TableBandFiel
         <SearchableSelect
           {...common}
           value={tableId}
-          valueLabel={tableId && (owner?.properties.byId.get(tableId)?.name ?? tableId)}
+          valueLabel={tableId && (owner?.properties.byId.get(tableId)?.name ?? formatUnresolvedId(t, tableId))}
           options={() => (typeId ? tablesOf(typeId) : []).map(({ id, name }) => ({ value: id, label: name }))}
           onValueChange={(chosen) => onChange({ ...source, table: UiValueSource.property(PropertyId.trusted(chosen)) })}
           placeholder={t('pages:uiComponent.choose.table')}

@@ -51,16 +51,18 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
           path={UiSlot.template}
           label={t('pages:uiComponent.field.template')}
           text={template}
+          hasHint
           onChange={(text) => setTemplate((present) => (typeof present === 'string' ? text : present))}
         />
       ) : (
-        Object.entries(template).map(([locale, text]) => (
+        Object.entries(template).map(([locale, text], index, { length }) => (
           <TemplateText
             key={locale}
             item={item}
             path={UiSlot.below(UiSlot.template, locale)}
             label={t('pages:uiComponent.field.languageText', { language: languageName(locale) })}
             text={text}
+            hasHint={index === length - 1}
             onChange={(next) =>
               setTemplate((present) => (typeof present === 'string' ? present : { ...present, [locale]: next }))
             }
@@ -110,7 +112,9 @@ const inEachLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
   typeof template === 'string' ? Object.fromEntries(LANGUAGES.map((language) => [language, template])) : template
 
 const inOneLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
-  typeof template === 'string' ? template : (template.en ?? Object.values(template)[0] ?? '')
+  typeof template === 'string'
+    ? template
+    : ([template.en, ...Object.values(template)].find((text) => text !== undefined && text !== '') ?? '')
 
 const languageName = (locale: string): string => {
   const known = LANGUAGES.find((language) => language === locale)
@@ -122,10 +126,12 @@ type TemplateTextProps = {
   path: string
   label: string
   text: string
+  /** Told once for all texts. */
+  hasHint: boolean
   onChange: (text: string) => void
 }
 
-function TemplateText({ item, path, label, text, onChange }: TemplateTextProps) {
+function TemplateText({ item, path, label, text, hasHint, onChange }: TemplateTextProps) {
   const t = useTranslate()
   const { isEditable } = useComponentEditing()
   const { fieldProps } = useDraftField({
@@ -136,7 +142,12 @@ function TemplateText({ item, path, label, text, onChange }: TemplateTextProps) 
     },
   })
   return (
-    <FieldRow field={{ scope: item.id, path }} label={label} isRequired note={t('pages:uiComponent.templateHint')}>
+    <FieldRow
+      field={{ scope: item.id, path }}
+      label={label}
+      isRequired
+      {...(hasHint && { note: t('pages:uiComponent.templateHint') })}
+    >
       <span data-field-value className="flex">
         <TextArea
           {...fieldProps}

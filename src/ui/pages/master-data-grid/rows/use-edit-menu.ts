@@ -6,11 +6,11 @@ import { isDialogOpen } from '#ui/shell/navigation/shortcuts.ts'
 
 /**
  * "Edit > Paste" and its neighbours act on the cells, unless an editor is open in one of them. The keys of "Undo" and
- * "Redo" do so too wherever the focus stands, such as in the list of tables.
+ * "Redo" do so too wherever the focus stands, such as in the list of tables. Other pages have these two alone.
  */
 export function useEditMenu(
   place: RefObject<HTMLElement | null>,
-  commands: Readonly<Record<EditCommand, () => unknown>>,
+  commands: Readonly<Partial<Record<EditCommand, () => unknown>>>,
 ): void {
   const latest = useRef(commands)
   useEffect(() => {
@@ -19,8 +19,9 @@ export function useEditMenu(
   useEffect(() => {
     if (place.current === null) return
     return onEditCommand(place.current, (command, target) => {
-      if (target.matches('[data-editing]')) return false
-      latest.current[command]()
+      const run = latest.current[command]
+      if (run === undefined || target.matches('[data-editing]')) return false
+      run()
       return true
     })
   }, [place])
@@ -31,7 +32,7 @@ export function useEditMenu(
       const { target } = event
       if (target instanceof Element && (isText(target) || target.closest('[role=menu]') !== null)) return
       event.preventDefault()
-      latest.current[command]()
+      latest.current[command]?.()
     }
     window.addEventListener('keydown', onKeyDown)
     return () => window.removeEventListener('keydown', onKeyDown)
