@@ -4,7 +4,7 @@ import { renderRhs } from './assignment-conversion.ts'
 import { renderCSharpIdentifier, toCSharpIdentifierSegment } from './identifiers.ts'
 import { csharpComment, csharpDocText, parseCSharpNumericLiteral, serializeCSharpStringLiteral } from './literals.ts'
 import { sdkModelClassName, sdkTypeName } from './sdk-surface.ts'
-import { renderForwardingArguments, renderParameterList } from './signatures.ts'
+import { renderParameterList } from './signatures.ts'
 import { SingleExpression } from './single-expression.ts'
 import { unwrittenAssignmentSkipReason } from './skip-reasons.ts'
 
@@ -46,7 +46,6 @@ test('words of C# are escaped where they name something', () => {
     { type: 'int?', name: 'count', default: 'null' },
   ]
   expect(renderParameterList(parameters)).toBe('\n            string @event,\n            int? count = null')
-  expect(renderForwardingArguments(parameters)).toBe('@event: @event, count: count')
   expect(['free-play 2', '2nd', '剣'].map((text) => toCSharpIdentifierSegment(text, 'Package'))).toEqual([
     'FreePlay2',
     '_2nd',

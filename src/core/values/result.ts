@@ -40,8 +40,6 @@ export const Result = {
 
   isSuccess: <T, E>(result: Result<T, E>): result is Success<T> => result.kind === 'success',
 
-  isFailure: <T, E>(result: Result<T, E>): result is Failure<E> => result.kind === 'failure',
-
   map: <T, U, E>(result: Result<T, E>, transform: (value: T) => U): Result<U, E> =>
     result.kind === 'success' ? success(transform(result.value)) : result,
 

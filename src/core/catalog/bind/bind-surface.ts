@@ -128,10 +128,6 @@ export class BindSurfaceCatalog {
     return others.length === 0 ? loader : undefined
   }
 
-  hasElementArrayLoader(element: KvxModelName): boolean {
-    return this.#elementArrayLoaders.has(element)
-  }
-
   /** An action runs on the record that its loader loads, which the action's file may name differently. */
   resolveOperationActionHost({
     actionName,

@@ -19,9 +19,6 @@ export const BINDING_CONDITION_CONTRIBUTIONS: Readonly<Record<ValueBindingKind, 
   transformDecode: 'computed',
 }
 
-export const valueBindingConditionContribution = (kind: ValueBindingKind): ConditionContribution =>
-  BINDING_CONDITION_CONTRIBUTIONS[kind]
-
 /** Whether the binding holds its value itself, as a person wrote it. */
 export const isAuthoredValueBinding = ({ kind }: ValueBinding): boolean => kind === 'static' || kind === 'placeholder'
 

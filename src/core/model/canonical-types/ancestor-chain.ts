@@ -7,7 +7,6 @@ import {
 } from '#core/model/project/types/type-resolutions.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -39,20 +38,6 @@ export const deriveAncestorChainFromLineage = (
     const pkg = project.getPackage(packageId)
     return pkg === undefined ? Result.failure({ kind: 'sourceUnresolved' }) : Result.success({ pkg, typeId, typeName })
   })
-
-export function deriveAncestorChainFromResolution(
-  resolution: TypeResolution,
-  project: Project,
-): Result<readonly AncestorDeclaration[], AncestorChainIssue> {
-  if (!isTypeResolutionOperable(resolution)) return Result.failure({ kind: 'sourceUnresolved' })
-  if (resolution.kind === 'local') {
-    const { name, packageId } = resolution.resolved
-    return invariantViolation(
-      `ancestor chain requested for '${name}' in package '${packageId}', which is not a source-linked overlay`,
-    )
-  }
-  return deriveAncestorChainFromLineage(lineageOf(resolution), project)
-}
 
 const lineagesOfPackage = new WeakMap<ReadonlyMap<DomainTypeId, TypeResolution>, PackageLineageMap>()
 

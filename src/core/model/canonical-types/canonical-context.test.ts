@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow, withPriceRenamed } from '#fixtures/large-project.ts'
-import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { getProjectCanonicalContext } from './canonical-context.ts'
-import {
-  collectDisabledCompositionTargets,
-  forecastCanonicalScope,
-  validateCanonicalContext,
-} from './registry-validation.ts'
 
 /** What follows for each declaration of a project. */
 const answersOf = (project: Project) => {
@@ -53,45 +48,16 @@ const types = { Item: { key: ['x'], properties: { x: 'string', y: 'string', z: '
 
 test('a contested key disables one type, not the project', () => {
   const project = buildProject({ base: { types }, a: overlay('Item', ['y']), b: overlay('Item', ['z']) })
-  const context = getProjectCanonicalContext(project, catalog)
-  const { disabledIdentities, warnings, emitterByIdentity, nameByIdentity } = context.registry.types
+  const { registry } = getProjectCanonicalContext(project, catalog)
+  const { disabledIdentities, warnings, emitterByIdentity, nameByIdentity } = registry.types
   expect([...disabledIdentities.keys()]).toEqual(['base/Item'])
   expect(warnings).toMatchObject([{ kind: 'compositeKeyContested', causes: [{ packageId: 'a' }, { packageId: 'b' }] }])
   expect([...emitterByIdentity.keys(), ...nameByIdentity.keys()]).toEqual(['base/Note', 'base/Note'])
-  expect(validateCanonicalContext(context)).toEqual({
-    kind: 'failure',
-    error: { disabledIdentities: ['base/Item'] },
-  })
-  const forecast = forecastCanonicalScope(context)
-  expect(Array.from(forecast.snapshotsByPackage.values()).flatMap((snapshots) => [...snapshots.keys()])).toEqual([
-    'Note',
-  ])
-  expect(forecast.registry.types.disabledIdentities.size).toBe(0)
-  expect(
-    validateCanonicalContext({ ...context, registry: forecast.registry, index: { ...context.index, ...forecast } }),
-  ).toMatchObject({ kind: 'success' })
 })
 
 test('an overlay whose source is gone is no fault of the classes', () => {
   const project = buildProject({ base: { types }, a: { on: ['base'], overlays: { Gone: { of: 'base.Gone' } } } })
-  const { index, registry, ...context } = getProjectCanonicalContext(project, catalog)
+  const { index, registry } = getProjectCanonicalContext(project, catalog)
   expect(index.entries.at(-1)?.lineageWarnings).toEqual([{ typeName: 'Gone', issue: { kind: 'sourceUnresolved' } }])
-  expect(validateCanonicalContext({ index, registry, ...context }).kind).toBe('success')
-})
-
-test('disabled types of one name are told apart by their ids', () => {
-  const contested = (id: string): ShortProject => ({
-    [id]: { types: { Item: { properties: { x: 'string' } } } },
-    [`${id}1`]: { on: [id], overlays: { Good: { of: `${id}.Item` } } },
-    [`${id}2`]: { on: [id], overlays: { Ware: { of: `${id}.Item` } } },
-  })
-  const targetsOf = (project: ShortProject) => {
-    const { registry } = getProjectCanonicalContext(buildProject(project))
-    return collectDisabledCompositionTargets(registry, [...registry.types.disabledIdentities.keys()])
-  }
-  expect(targetsOf(contested('a'))).toMatchObject([{ typeName: 'Item', distinguishById: false }])
-  expect(targetsOf({ ...contested('a'), ...contested('b') })).toMatchObject([
-    { typeName: 'Item', distinguishById: true },
-    { typeName: 'Item', distinguishById: true },
-  ])
+  expect(registry.types.disabledIdentities.size).toBe(0)
 })

@@ -43,11 +43,6 @@ export class CanonicalTypeRegistry {
     this.types = types
   }
 
-  /** The same project with other answers. */
-  withTypes(types: CanonicalTypes): CanonicalTypeRegistry {
-    return new CanonicalTypeRegistry(this.#project, types)
-  }
-
   identityForType(type: PackageTypeKey): CanonicalTypeNameKey | undefined {
     return identityOfDeclaration(this.types, type)
   }
@@ -140,16 +135,6 @@ export class CanonicalTypeRegistry {
       const decision = this.decideSnapshotEmission(declared, pkg)
       return decision.kind === 'emit' ? [{ snapshot: decision.snapshot, emitTypeName: decision.emitTypeName }] : []
     })
-  }
-
-  /** The classes whose rows reach the game as assets too. */
-  selectAssetDeliveryEmissions(
-    pkg: Pick<Package, 'id'>,
-    snapshots: Iterable<CompiledSnapshot>,
-  ): readonly ModelEmission[] {
-    return this.selectModelEmissions(pkg, snapshots).filter(({ snapshot }) =>
-      snapshot.resolved.effectiveProperties.ordered.some(({ bindingHint }) => bindingHint === 'assetDelivery'),
-    )
   }
 
   /** The declarations that add properties or actions to the class of a type. */

@@ -34,12 +34,6 @@ function typeRouteLabel(route: DomainTypeMountPath, { pkg, project }: PackageRea
     : diagnosticTypeLabel(firstHop, route.typeId, project)
 }
 
-/** What a label adds to the identity of a finding: names for display may change. */
-export const diagnosticMountLabelIdentity = ({
-  kind,
-  mount,
-}: DiagnosticMountLabel): Pick<DiagnosticMountLabel, 'kind' | 'mount'> => ({ kind, mount })
-
 /** A mount with the names of all that it passes; what is gone has no name. */
 export type MountPathLabel = {
   readonly ownerPackageId: PackageId

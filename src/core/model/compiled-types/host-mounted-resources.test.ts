@@ -3,7 +3,7 @@ import { bindPackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { resolveDelegatedActionInHost, sourceLinkStateOf } from './delegated-actions/delegated-actions-in-host.ts'
+import { resolveDelegatedActionInHost } from './delegated-actions/delegated-actions-in-host.ts'
 import { collectHostMountedResources } from './host-mounted-resources.ts'
 import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
 
@@ -90,13 +90,4 @@ test('an action that was resolved in one declaration takes the names of the clas
       parameterClassification: [{ kind: 'overridden', resolvedSource: { hostPropertyName: 'amount' } }],
     },
   ])
-})
-
-test('an overlay knows the local type at the end of its sources', () => {
-  expect(sourceLinkStateOf(snapshotOf('season', 'dt_SeasonItem'))).toMatchObject({
-    kind: 'linked',
-    canonicalType: { packageId: 'shop', domainTypeId: 'dt_Item' },
-    source: { id: 'dt_EventItem' },
-    root: { id: 'dt_Item' },
-  })
 })

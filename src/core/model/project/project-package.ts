@@ -155,11 +155,6 @@ export class ProjectPackage {
     )
   }
 
-  /** Whether two mounts of the package read the same type. */
-  mountsShareTarget(first: MountPath, second: MountPath): boolean {
-    return this.project.typeIndex.mountsShareTarget(this.pkg, first, second)
-  }
-
   /** Two mounts share a key when they read the same rows. */
   mountRootKey(mountPath: MountPath): string | undefined {
     const site = this.resolveMountPathToSite(mountPath)

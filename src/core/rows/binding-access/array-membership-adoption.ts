@@ -8,9 +8,6 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import { assertNever } from '#core/values/invariant.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PackageName } from '#core/values/names/names.ts'
@@ -36,23 +33,6 @@ export type ArrayMembershipBlocker =
       readonly packageName: PackageName
       readonly packageEditable: boolean
     }
-
-/** By what a refusal is recognised again after packages and types got other names. */
-export function arrayMembershipRefusalIdentity(blocker: ArrayMembershipBlocker): StaticValue {
-  const { kind } = blocker
-  switch (kind) {
-    case 'linkedMasterNotInPackage':
-      return { kind, linkedMasterResourceId: blocker.linkedMasterResourceId }
-    case 'targetTypeNotDeclared':
-      return { kind, packageEditable: blocker.packageEditable }
-    case 'userModelMissing':
-    case 'notRootModel':
-    case 'noLinkedMaster':
-      return DomainFingerprint.json(blocker)
-    default:
-      return assertNever(kind)
-  }
-}
 
 export type ArrayMembershipAdoption =
   | {

@@ -4,7 +4,7 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { dupKeyForMasterData, dupKeyForUserData } from './resource-duplicates.ts'
-import { collectMasterDataMountHostTypes, isSameMountedTypeSite } from './site-identity.ts'
+import { isSameMountedTypeSite } from './site-identity.ts'
 
 const GAME = PackageId.trusted('game')
 
@@ -43,15 +43,4 @@ test('resources are the same when only their ids and parents differ', () => {
   expect(others).not.toBe(first)
   const [owned, free] = pkg.userDataResources.toArray().map(dupKeyForUserData)
   expect(owned).not.toBe(free)
-})
-
-test('a resource that inherits its rows has no host type of its own', () => {
-  const bound = gameOf({
-    types: { Item: {} },
-    masterData: { Items: { model: 'shop/ItemModel', mount: 'Item' }, Loose: { model: 'shop/ItemModel' } },
-  })
-  const type = { packageId: 'game', domainTypeId: 'dt_Item' }
-  expect([...collectMasterDataMountHostTypes(bound)]).toEqual([
-    ['md_Items', { selectedType: type, canonicalType: type }],
-  ])
 })

@@ -56,10 +56,8 @@ test.each<[string, readonly InstanceResolverRow[], string, object]>([
 test('a row is known by itself and by what packages store of it', () => {
   const row = sentAs(stored.old, 'new', { origin: originOf('base') })
   const selection = new RowSelection([row, plainRow(stored.plain)])
-  expect(selection.storedIdOf(row.instance)).toBe('old')
   expect(selection.rowOriginOf(row.originalInstance)).toEqual({ kind: 'known', origin: originOf('base') })
   expect(selection.rowOriginOf(MountedRow.of(stored.plain))).toEqual({ kind: 'unknown' })
-  expect(selection.matchesId(row.instance, 'old')).toBe(true)
   expect(selection.rowWithIdentityOf(MountedRow.of(stored.old))).toBe(row)
   expect(selection.rowWithIdentityOf(MountedRow.of(stored.old), originOf('event'))).toBeUndefined()
 })

@@ -112,10 +112,6 @@ export class RowSelection {
     return sharers ?? others
   }
 
-  matchesId(instance: MountedRow, id: string): boolean {
-    return instance.id === id || this.#rowsOf(instance).some(({ aliasIds }) => aliasIds?.some((alias) => alias === id))
-  }
-
   /** The same row in this selection. Without an origin it must be the only one of its identity. */
   rowWithIdentityOf(instance: MountedRow, origin?: RowOrigin): InstanceResolverRow | undefined {
     this.#isOfOneAuthor ??= haveOneAuthor(this.rows)
@@ -132,16 +128,6 @@ export class RowSelection {
         ? rows
         : rows.filter((row) => row.origin !== undefined && RowOrigin.equals(row.origin, origin))
     return matching.length === 1 ? matching[0] : undefined
-  }
-
-  rowsWithIdentity(): readonly InstanceResolverRow[] {
-    return this.rows
-  }
-
-  /** The id under which packages store the row; nothing for a row of another selection. */
-  storedIdOf(instance: MountedRow): MountedRowId | undefined {
-    const [row] = this.#rowsOf(instance)
-    return row && InstanceResolverRow.storedId(row)
   }
 
   /** Also told for the row as packages store it. */

@@ -5,13 +5,7 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { ancestorRowRule } from './ancestor-row-rule.ts'
-import {
-  matchesParentScopeSelection,
-  type ParentRowScope,
-  parentScopeSelection,
-  planParentRowScope,
-  rowScopeKey,
-} from './parent-row-scope.ts'
+import { type ParentRowScope, planParentRowScope, rowScopeKey } from './parent-row-scope.ts'
 
 const TYPES: ShortPackage['types'] = {
   Shop: { properties: { best: 'ref Item', parts: { elements: { inner: { elements: { count: 'int32' } } } } } },
@@ -162,8 +156,4 @@ test('a plan is known by its relation, and by the two row sources', () => {
     ['md_Top', 'ordinary/game/dt_Shop', 'ordinary/game/dt_Item', 'childReference', 'prop_shop'],
     ['md_Top', 'ordinary/game/dt_Shop', 'ordinary/game/dt_Item', 'explicit', 'allRows'],
   ])
-  for (const plan of plans) {
-    const selection = parentScopeSelection(plan)
-    expect(plans.filter((other) => matchesParentScopeSelection(selection, other))).toEqual([plan])
-  }
 })

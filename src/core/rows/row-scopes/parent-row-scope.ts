@@ -9,8 +9,8 @@ import { MasterDataRowSelection } from '#core/model/resources/master-data/row-se
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import { assertNever, invariantViolation } from '#core/values/invariant.ts'
-import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { type AncestorRowRule, ancestorRowRule } from './ancestor-row-rule.ts'
@@ -123,54 +123,6 @@ function relationOfRule(
     }
     default:
       return assertNever(rule)
-  }
-}
-
-/** The relation alone, by which writes into rows of ancestors are grouped. */
-export type ParentScopeSelection =
-  | { readonly kind: 'sameRow' }
-  | { readonly kind: 'elementHost'; readonly ancestor: RowSourceCoordinate; readonly child: RowSourceCoordinate }
-  | { readonly kind: 'explicit'; readonly reason: ExplicitReason }
-  | { readonly kind: 'childReference' | 'parentReference'; readonly propertyId: PropertyId }
-
-export function parentScopeSelection(plan: ParentRowScopePlan): ParentScopeSelection {
-  switch (plan.kind) {
-    case 'sameRow':
-      return { kind: plan.kind }
-    case 'elementHost': {
-      const { ancestorCoordinate: ancestor, childCoordinate } = plan
-      const child = childCoordinate ?? invariantViolation('element host has no child coordinate')
-      return { kind: plan.kind, ancestor, child }
-    }
-    case 'explicit':
-      return { kind: plan.kind, reason: plan.reason }
-    case 'childReference':
-    case 'parentReference':
-      return { kind: plan.kind, propertyId: plan.property.id }
-    default:
-      return assertNever(plan)
-  }
-}
-
-/** Whether a selection that was kept denotes the plan. */
-export function matchesParentScopeSelection(selection: ParentScopeSelection, plan: ParentRowScopePlan): boolean {
-  switch (selection.kind) {
-    case 'sameRow':
-      return plan.kind === 'sameRow'
-    case 'elementHost':
-      return (
-        plan.kind === 'elementHost' &&
-        plan.childCoordinate !== undefined &&
-        RowSourceCoordinate.equals(selection.ancestor, plan.ancestorCoordinate) &&
-        RowSourceCoordinate.equals(selection.child, plan.childCoordinate)
-      )
-    case 'explicit':
-      return plan.kind === 'explicit' && plan.reason === selection.reason
-    case 'childReference':
-    case 'parentReference':
-      return plan.kind === selection.kind && plan.property.id === selection.propertyId
-    default:
-      return assertNever(selection)
   }
 }
 

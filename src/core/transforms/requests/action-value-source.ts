@@ -104,17 +104,3 @@ export type ReverseSourceContext = {
   readonly isListItemOnly: (id: MasterDataResourceId) => boolean
 }
 
-/** For the carriers of an action value without source. */
-export function missingActionReverseSourceIssue(
-  carriers: Carriers,
-  { packageId, readResources, refusedLoaders, isListItemOnly }: ReverseSourceContext,
-): ActionReverseSourceIssue {
-  const issueAt = (kind: ActionReverseSourceIssue['kind'], { id }: MasterDataResource): ActionReverseSourceIssue => ({
-    kind,
-    masterResource: ExternalResourceRef.masterData(packageId, id),
-  })
-  const read = carriers.find(({ id }) => readResources.has(id))
-  if (read === undefined) return issueAt('actionSourceUnreachable', carriers.at(-1) ?? carriers[0])
-  if (refusedLoaders.has(read.id)) return issueAt('actionSourceLoaderLeftOut', read)
-  return issueAt(isListItemOnly(read.id) ? 'actionSourceListItemOnly' : 'actionSourceNoLoader', read)
-}

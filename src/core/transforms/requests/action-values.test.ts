@@ -1,17 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Package } from '#core/model/packages/package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { KvxPropertyName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { buildPackages } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { actionValueSource, missingActionReverseSourceIssue } from './action-value-source.ts'
-import {
-  type ActionValue,
-  assessActionValue,
-  resolveActionProgramTargetShape,
-  resolveInvocationAction,
-} from './action-values.ts'
+import { actionValueSource } from './action-value-source.ts'
+import { type ActionValue, assessActionValue, resolveActionProgramTargetShape } from './action-values.ts'
 
 const PAY = 'KvxShop:ConsumePurchaseByUserId'
 
@@ -39,26 +34,6 @@ test.each<[string, ActionValue, readonly string[]]>([
       member.kind === 'invalid' ? `${member.issue.kind} ${member.issue.path.join('.')}` : member.kind,
     ),
   ).toEqual(expected)
-})
-
-test.each([
-  [undefined, 'nameMissing'],
-  ['pay', 'nameMissing'],
-  ['KvxShop:Pay', 'unknown'],
-  // It is an action of the player's client, which no transaction runs.
-  ['KvxShop:Buy', 'unknown'],
-  [PAY, 'resolved'],
-])('the name %s is %s', (name, kind) => {
-  const action = resolveInvocationAction(smallCatalog, name === undefined ? name : UnverifiedKvxActionName(name))
-  expect(action.kind).toBe(kind)
-  if (action.kind === 'resolved') {
-    expect(action.entry).toEqual({
-      actionName: PAY,
-      ownerService: 'shop',
-      actionModel: 'Purchase',
-      category: 'consume',
-    })
-  }
 })
 
 const packageWith = (masterData: NonNullable<Parameters<typeof buildPackages>[0][string]['masterData']>): Package => {
@@ -113,17 +88,4 @@ test('actions are found in what the loader of an ancestor gives', () => {
   if (unloaded.kind !== 'none') throw new Error('No ancestor has a loader')
   expect(unloaded.stop).toEqual({ kind: 'blocked' })
   expect(unloaded.carriers.map(({ id }) => id)).toEqual(['md_Rewards', 'md_Items'])
-
-  const issueWith = (read: readonly string[], refused: readonly string[] = [], isListItemOnly = false) =>
-    missingActionReverseSourceIssue(unloaded.carriers, {
-      packageId: pkg.id,
-      readResources: new Set(read.map(MasterDataResourceId.trusted)),
-      refusedLoaders: new Set(refused.map(MasterDataResourceId.trusted)),
-      isListItemOnly: () => isListItemOnly,
-    })
-  const items = { sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_Items' }
-  expect(issueWith([])).toEqual({ kind: 'actionSourceUnreachable', masterResource: items })
-  expect(issueWith(['md_Items'])).toEqual({ kind: 'actionSourceNoLoader', masterResource: items })
-  expect(issueWith(['md_Items'], ['md_Items']).kind).toBe('actionSourceLoaderLeftOut')
-  expect(issueWith(['md_Rewards'], [], true).kind).toBe('actionSourceListItemOnly')
 })

@@ -3,16 +3,8 @@ import { isTransactionActionModelRef } from '#core/catalog/models/transaction-mo
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
-import {
-  KvxActionName,
-  type KvxModelName,
-  type KvxPropertyName,
-  type KvxServiceName,
-  UnverifiedKvxActionName,
-} from '#core/values/names/catalog-names.ts'
+import { type KvxPropertyName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
-import { Result } from '#core/values/result.ts'
-import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { ActionValueIssue } from './request-issues.ts'
 
 /** One of the actions that a value holds. Whether the catalog knows a valid one is judged elsewhere. */
@@ -83,31 +75,6 @@ const unsupported = (
   value,
   issue: { kind: 'unsupportedValue', expected, actualType: jsonValueTypeName(value), path },
 })
-
-export type InvocationAction =
-  | { readonly kind: 'nameMissing' }
-  | { readonly kind: 'unknown'; readonly actionName: KvxActionName }
-  | {
-      readonly kind: 'resolved'
-      readonly entry: {
-        readonly actionName: KvxActionName
-        readonly ownerService: KvxServiceName
-        /** The model on whose records the action runs. */
-        readonly actionModel: KvxModelName
-        readonly category: ActionCategory
-      }
-    }
-
-/** The action that a name means; a text that can name none counts as no name. */
-export function resolveInvocationAction(catalog: Catalog, name: UnverifiedKvxActionName | undefined): InvocationAction {
-  const actionName = name && Result.valueOrUndefined(KvxActionName.verify(name))
-  if (actionName === undefined) return { kind: 'nameMissing' }
-  const found = catalog.getTransactionActionEntry(actionName)
-  if (found === undefined) return { kind: 'unknown', actionName }
-  const { service, action } = found
-  const { model: actionModel, category } = action
-  return { kind: 'resolved', entry: { actionName, ownerService: service.serviceName, actionModel, category } }
-}
 
 export type ActionProgramTargetShape =
   | { readonly kind: 'single' | 'list' }

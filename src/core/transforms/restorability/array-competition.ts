@@ -4,9 +4,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
-import type { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
+import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import {
   type ActionDiscriminator,
   branchKeyOf,
@@ -99,23 +97,4 @@ export function constrainActionArray(
     if (ofOthers.length > 0) reason ??= competitionFor(unit.resourceId, ofOthers, 'source')
     return reason === undefined ? unit : { ...rest, verdict: 'ambiguous', reasons: [...unit.reasons, reason] }
   })
-}
-
-/** Why the class of a type lacks a value that stands in an action. */
-export type NonRestorableUnitIssue = { readonly reason: RestorabilityReason; readonly resourcePackageId: PackageId } & (
-  | { readonly kind: 'propertyNotRestorable'; readonly propertyName: PropertyName }
-  | { readonly kind: 'unnamedPropertyNotRestorable'; readonly propertyId: PropertyId }
-)
-
-export function nonRestorableUnitIssue(
-  { verdict, reasons, sourcePropertyId: propertyId, sourcePropertyName: propertyName }: RestorabilityUnit,
-  resourcePackageId: PackageId,
-): NonRestorableUnitIssue {
-  const [reason] = reasons
-  if (reason === undefined) {
-    return invariantViolation(`Invariant violation: the value of ${propertyId} is ${verdict} without a reason`)
-  }
-  return propertyName === undefined
-    ? { kind: 'unnamedPropertyNotRestorable', propertyId, reason, resourcePackageId }
-    : { kind: 'propertyNotRestorable', propertyName, reason, resourcePackageId }
 }

@@ -14,7 +14,7 @@ import { Result } from '#core/values/result.ts'
 import { decideTransformArguments, type SentAmong } from './argument-decisions.ts'
 import { notRestorable, type RestorabilityVerdict } from './output-classes.ts'
 
-import { type ActionField, actionFieldsOf, mountedRowsOf, type RestorabilityFailure } from './program-actions.ts'
+import { type ActionField, actionFieldsOf, type RestorabilityFailure } from './program-actions.ts'
 
 /** A property of a row that stands in an action, and whether it comes back from there. */
 export type RestorabilityUnit = RestorabilityVerdict & {
@@ -45,31 +45,6 @@ export function analyzeResourceRestorability(
       fields.flatMap((field) => unitsOfField(field, resource, rowsStandOf(field, resource, bound))),
     ),
   )
-}
-
-export type PackageRestorability = {
-  readonly units: readonly RestorabilityUnit[]
-  readonly failures: readonly {
-    readonly resource: MasterDataResource
-    readonly error: RestorabilityFailure
-    /** Of rows whose values may stand in the actions of the resource. */
-    readonly sourceCoordinates: readonly RowSourceCoordinate[]
-  }[]
-}
-
-/** For all resources of a package. */
-export function analyzePackage(bound: ProjectPackage, catalog: Catalog): PackageRestorability {
-  const units: RestorabilityUnit[] = []
-  const failures: PackageRestorability['failures'][number][] = []
-  for (const resource of bound.pkg.masterDataResources) {
-    const analyzed = analyzeResourceRestorability(bound, resource, catalog)
-    if (analyzed.kind === 'success') units.push(...analyzed.value)
-    else {
-      const rows = mountedRowsOf(bound, resource)
-      failures.push({ resource, error: analyzed.error, sourceCoordinates: rows ? [rows.coordinate] : [] })
-    }
-  }
-  return { units, failures }
 }
 
 /** Elements that have rows of their own are these rows. Others belong to the row of the resource above them. */

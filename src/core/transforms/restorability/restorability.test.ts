@@ -12,9 +12,9 @@ import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { gives } from '#fixtures/shop-resources.ts'
 import { directSourceOf, type Stored, transformTargetOf } from '#fixtures/short-form/references.ts'
 import type { ShortMasterData, ShortOutput, ShortProgram } from '#fixtures/short-form/resources.ts'
-import { collectCompetingActionResourceIds, constrainActionArray, nonRestorableUnitIssue } from './array-competition.ts'
+import { collectCompetingActionResourceIds, constrainActionArray } from './array-competition.ts'
 import { analyzeTransformEntries, computeTransformEntry } from './decode-entries.ts'
-import { analyzePackage, type RestorabilityUnit } from './resource-units.ts'
+import { analyzeResourceRestorability, type RestorabilityUnit } from './resource-units.ts'
 
 const properties = {
   count: { type: 'int64', requirement: { kind: 'always' } },
@@ -61,6 +61,16 @@ const boundWith = (transforms: ShortPackage['transforms'], { groups, others }: M
   return requirePackage(buildProject({ core }), PackageId.trusted('core'))
 }
 
+const analyzePackage = (bound: ProjectPackage) => {
+  const analyzed = bound.pkg.masterDataResources
+    .toArray()
+    .map((resource) => analyzeResourceRestorability(bound, resource, catalog))
+  return {
+    units: analyzed.flatMap((one) => (one.kind === 'success' ? one.value : [])),
+    errors: analyzed.flatMap((one) => (one.kind === 'failure' ? [one.error] : [])),
+  }
+}
+
 /** What becomes of each property: where it is read, or why it does not come back. */
 const told = (units: readonly RestorabilityUnit[]) =>
   Object.fromEntries(
@@ -81,7 +91,6 @@ const sentBy = (...outputs: readonly ShortOutput[]) =>
         { give: { parameters, outputs } },
         { groups: { acquireActions: { transform: 'give', arguments: OFFERS } } },
       ),
-      catalog,
     ).units,
   )
 
@@ -123,7 +132,7 @@ test('what is the same in each request tells the action, but nothing that is fil
   }
   const outputs = [{ action, request: { ...request, ...fixed } }]
   const groups = { acquireActions: { transform: 'give', arguments: OFFERS } }
-  const { units } = analyzePackage(boundWith({ give: { parameters, outputs } }, { groups }), catalog)
+  const { units } = analyzePackage(boundWith({ give: { parameters, outputs } }, { groups }))
   const [unit] = units.flatMap((one) => (one.verdict === 'restorable' ? one.discriminator.branches : []))
   expect(Object.fromEntries(unit?.fingerprint.map(({ path, value }) => [path.join('.'), value]) ?? [])).toEqual({
     namespaceName: 'items',
@@ -147,7 +156,7 @@ const unitsInside = (...outputs: readonly ShortOutput[]) => {
     },
     { groups: { acquireActions: { kind: 'transform', invocation } } },
   )
-  return analyzePackage(bound, catalog).units
+  return analyzePackage(bound).units
 }
 
 const argumentsOf = (sources: Readonly<Record<string, string>>): readonly Stored[] =>
@@ -199,15 +208,14 @@ test('an action that other elements of its list could have sent tells nothing', 
     )
     const [resource] = bound.pkg.masterDataResources.toArray().filter(({ id }) => id === 'md_Count')
     if (resource === undefined) throw new Error('the fixture has the resource')
-    const units = analyzePackage(bound, catalog).units.filter(({ resourceId }) => resourceId === resource.id)
+    const units = analyzePackage(bound).units.filter(({ resourceId }) => resourceId === resource.id)
     const competingResourceIds = collectCompetingActionResourceIds(bound.pkg, resource)
     const [unit] = constrainActionArray(units, { bound, catalog, competingResourceIds })
-    return unit?.verdict === 'restorable' ? undefined : unit && nonRestorableUnitIssue(unit, bound.pkg.id)
+    return unit?.verdict === 'restorable' ? undefined : unit && { ...unit, reason: unit.reasons[0] }
   }
   expect(competitionWith(gives('static gold', 'static 1'))).toBeUndefined()
   expect(competitionWith(gives('Offer.kind', 'static 1'))).toMatchObject({
-    kind: 'propertyNotRestorable',
-    propertyName: 'count',
+    sourcePropertyName: 'count',
     reason: { kind: 'arrayCompetition', competitor: { resourceId: 'md_Other' }, competition: 'overlapping' },
   })
   expect(competitionWith({ kind: 'domainProperty', source: directSourceOf('Offer.gifts') })).toMatchObject({
@@ -217,7 +225,7 @@ test('an action that other elements of its list could have sent tells nothing', 
 
 test('a resource whose transform or rows are gone is told, and the others are looked at', () => {
   const concrete = gives('static iron', 'Offer.count')
-  const { units, failures } = analyzePackage(
+  const { units, errors } = analyzePackage(
     boundWith(
       {},
       {
@@ -238,12 +246,11 @@ test('a resource whose transform or rows are gone is told, and the others are lo
         },
       },
     ),
-    catalog,
   )
   expect(told(units)).toEqual({ count: ['acquireCount'] })
-  expect(failures).toMatchObject([
-    { error: { kind: 'actionTransformUnresolved', transformId: 'at_gone' }, sourceCoordinates: [{ kind: 'ordinary' }] },
-    { error: { kind: 'mountedRowSourceNotFound' }, sourceCoordinates: [] },
+  expect(errors).toMatchObject([
+    { kind: 'actionTransformUnresolved', transformId: 'at_gone' },
+    { kind: 'mountedRowSourceNotFound' },
   ])
 })
 

@@ -21,8 +21,8 @@ test('a failure deep inside is located from the root', () => {
 
 test('a missing field has no value, a wrong one holds the value found', () => {
   const problem = (value: unknown) => {
-    const refusal = RestoreError.unlessText(['name'], value)
-    return refusal?.error.problem
+    const read = RestoreError.textAt(['name'], value)
+    return read.kind === 'failure' ? read.error.problem : undefined
   }
   expect(Object.keys(problem(undefined) ?? {})).toEqual(['kind', 'expected'])
   expect(problem(null)).toEqual({ kind: 'invalidField', expected: 'text', value: null })

@@ -146,13 +146,6 @@ export const RestoreError = {
     if (!fields) return Result.failure(RestoreError.invalidField(['kind'], expectedKind, kind))
     return RestoreError.unlessOnlyFields(value, ['kind', ...fields])
   },
-
-  unlessText: (path: RestorePath, value: unknown): Refusal => refusalOf(RestoreError.textAt(path, value)),
-
-  unlessBoolean: (path: RestorePath, value: unknown): Refusal => refusalOf(RestoreError.booleanAt(path, value)),
-
-  unlessOneOf: (path: RestorePath, value: unknown, allowed: readonly string[], expected: string): Refusal =>
-    refusalOf(RestoreError.oneOfAt(path, value, allowed, expected)),
 }
 
 const restoreError = (path: RestorePath, problem: RestoreProblem): RestoreError => ({
@@ -171,7 +164,5 @@ function located<T>(path: RestorePath, result: Result<T, DomainRefusal>, value?:
   if (RestoreError.is(result.error)) return Result.failure(RestoreError.prepend(path, result.error))
   return Result.failure(composition(path, result.error, value))
 }
-
-const refusalOf = (result: Result<unknown, RestoreError>): Refusal => (result.kind === 'failure' ? result : undefined)
 
 const found = (value: unknown): { value?: unknown } => (value === undefined ? {} : { value })

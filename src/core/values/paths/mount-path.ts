@@ -58,7 +58,6 @@ export const MountPath = {
   dependency,
   inlineElement,
 
-  isLocal: (path: MountPath): path is LocalMountPath => path.kind === 'local',
   isDependency: (path: MountPath): path is DependencyMountPath => path.kind === 'dependency',
   isInlineElement: (path: MountPath): path is InlineElementMountPath => path.kind === 'inlineElement',
 

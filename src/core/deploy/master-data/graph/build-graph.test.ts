@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildRoot } from '#fixtures/built-master-data.ts'
-import { deployReads } from '#fixtures/deploy-reads.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
-import { resolveElementSourceCandidate } from './fanout-templates.ts'
 
 type Resource = NonNullable<ShortPackage['masterData']>[string]
 
@@ -159,21 +157,4 @@ test('a fault of a resource whose keys are read blocks the build under its own p
       blockers: [{ packageId: 'base', resourceId: 'md_Level', cause: { kind: 'mountPathUnresolved' } }],
     },
   })
-})
-
-test('an element can be made from the rows of its type by each reference to the type of its parent', () => {
-  const { scope, resource } = deployReads({
-    core: {
-      types: { Clan: {}, Rank: { properties: { clan: 'ref Clan', rank: 'ref Rank', former: 'ref Clan' } } },
-      masterData: {
-        Clans: { model: 'guild/GuildModel', mount: 'Clan' },
-        Ranks: { model: 'guild/RoleModel', parent: 'Clans.roles.0', mount: 'Rank' },
-      },
-    },
-  })
-  expect(resolveElementSourceCandidate(resource('Ranks').resource, scope)).toMatchObject({
-    typeName: 'Rank',
-    refProperties: [{ propertyName: 'clan' }, { propertyName: 'former' }],
-  })
-  expect(resolveElementSourceCandidate(resource('Clans').resource, scope)).toBeUndefined()
 })

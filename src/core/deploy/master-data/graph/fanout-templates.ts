@@ -102,25 +102,6 @@ export function validateFanoutTemplates(
   return undefined
 }
 
-/** Only for an element of a list that is mounted on a type of its own package. */
-export function resolveElementSourceCandidate(
-  { parent: place, ownMountPath: mount }: Pick<MasterDataResource, 'parent' | 'ownMountPath'>,
-  scope: FanoutScope,
-): ElementSourceCandidate | undefined {
-  if (place.kind !== 'arrayElement' || mount?.kind !== 'local') return undefined
-  const child = localTypeSite(mount.typeId, scope)
-  const parent = resolveParentMount(place.parentId, scope)
-  if (child === undefined || parent.kind === 'failure') return undefined
-  const { resolved } = child.resolution
-  return {
-    typeId: mount.typeId,
-    typeName: resolved.name,
-    refProperties: resolved.effectiveProperties.ordered
-      .filter(({ id }) => refersTo(parent.value, child, id, scope))
-      .map(({ id: propertyId, name: propertyName }) => ({ propertyId, propertyName })),
-  }
-}
-
 /** Two fan-outs, or a fan-out and a resource of its own, cannot share a list. */
 function findOtherFiller(
   templates: readonly FanoutTemplate[],

@@ -170,16 +170,3 @@ test('two namespaces of one service cannot share a name', () => {
     },
   ])
 })
-
-test.each<[string, Partial<ShortMasterData>, object]>([
-  ['written', {}, { kind: 'authored' }],
-  ['the id of a row', MOUNTED, { kind: 'rowId', mount: { typeId: 'dt_Clan' } }],
-  [
-    'a property of a row',
-    { mount: 'Clan', bindings: { name: 'Clan.title' } },
-    { kind: 'rowProperty', propertyId: 'prop_title' },
-  ],
-])('it is known where a name comes from: %s', (_, resource, expected) => {
-  const [named] = ofPackage(root(resource, clans('red'))).pkg.masterDataResources.toArray()
-  expect(named && NamespaceDeployProperties.nameSourceOf(named)).toMatchObject(expected)
-})

@@ -3,7 +3,6 @@ import { buildScopeOf } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
-import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -11,8 +10,6 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
-import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { type ExplainedResult, explainedBy, type UnreadableRows } from './build-refusals.ts'
@@ -31,12 +28,6 @@ import {
 } from './namespace-properties.ts'
 
 type OfPackage = { readonly project: Project; readonly catalog: Catalog; readonly pkg: Package }
-
-/** Where a namespace has its name from. */
-export type NamespaceNameSource =
-  | { readonly kind: 'authored' }
-  | { readonly kind: 'rowId' | 'computed'; readonly mount: MountPath }
-  | { readonly kind: 'rowProperty'; readonly mount: MountPath; readonly propertyId: PropertyId }
 
 const packageRootDeployments = new WeakChainCache<ExplainedResult<NamespaceDeployment>>()
 
@@ -98,17 +89,6 @@ export const NamespaceDeployProperties = {
       scope: buildScopeOf({ pkg, project, catalog }),
       instanceResolver: resolver.value,
     })
-  },
-
-  /** Nothing for a namespace whose name is not bound. */
-  nameSourceOf({ declaredBindings, ownMountPath: mount }: MasterDataResource): NamespaceNameSource | undefined {
-    const binding = declaredBindings.getPreferredByParameterName(NAME_FIELD)
-    if (binding === undefined) return undefined
-    if (mount === undefined || binding.kind === 'static') return { kind: 'authored' }
-    if (binding.kind !== 'domainProperty' || binding.source.terminal.kind !== 'direct')
-      return { kind: 'computed', mount }
-    const propertyId = BindingSource.getPropertyId(binding.source)
-    return propertyId === RESERVED_ID ? { kind: 'rowId', mount } : { kind: 'rowProperty', mount, propertyId }
   },
 }
 

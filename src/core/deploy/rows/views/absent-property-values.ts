@@ -4,7 +4,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { type TypeResolution, typeResolutionLineage } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { deploySourceUnresolved } from '#core/rows/identity/deploy/deploy-row-selection.ts'
-import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { deployViewOf } from './deploy-view.ts'
 
@@ -28,29 +28,6 @@ export type AbsentPropertyValuesIssue = {
 }
 
 type TypeScope = Pick<PackageReadScope, 'project' | 'pkg'>
-
-export type DeclaredAbsentPropertyValues = {
-  /** The package's declarations of the type. */
-  readonly declarationIds: readonly DomainTypeId[]
-  readonly issue: AbsentPropertyValuesIssue
-}
-
-/** For each type that the package declares. */
-export function collectDeclaredAbsentPropertyValues(scope: TypeScope): readonly DeclaredAbsentPropertyValues[] {
-  const { project, pkg } = scope
-  const groups = Map.groupBy(
-    Array.from(project.typeIndex.resolvedTypesInPackage(pkg).values()).filter(
-      ({ canonicalType }) => canonicalType !== undefined,
-    ),
-    ({ canonicalType }) => canonicalType && PackageTypeKey.toKeyString(canonicalType),
-  )
-  return Array.from(groups.values()).flatMap((declarations) => {
-    const type = declarations[0]?.canonicalType
-    const issue = type && absentPropertyValuesOf(scope, type)
-    if (issue?.kind !== 'valuesOfAbsentProperties' || issue.properties.length === 0) return []
-    return [{ declarationIds: declarations.map(({ declaration }) => declaration.domainTypeId), issue }]
-  })
-}
 
 /** Nobody can tell which properties the package has while one of its declarations is broken. */
 export function absentPropertyValuesOf(

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
-import { collectDeclaredAbsentPropertyValues } from './absent-property-values.ts'
+import { absentPropertyValuesOf } from './absent-property-values.ts'
 import { collectBindingPropertiesOutsideDeployView } from './outside-view-inspector.ts'
 
 const bound = (packages: ShortProject, id: string) => requirePackage(buildProject(packages), PackageId.trusted(id))
@@ -63,17 +63,13 @@ test('values that no declaration of the package knows are counted, and those tha
     },
     'a',
   )
-  expect(collectDeclaredAbsentPropertyValues({ pkg, project })).toMatchObject([
-    {
-      declarationIds: ['dt_Item'],
-      issue: {
-        properties: [
-          { propertyId: 'prop_gone', rowCount: 2, declaredBy: undefined },
-          { propertyId: 'prop_bonus', propertyName: 'bonus', rowCount: 2, declaredBy: { packageId: 'b' } },
-        ],
-        removableProperties: ['prop_gone'],
-        deployViewKnown: true,
-      },
-    },
-  ])
+  const item = { packageId: PackageId.trusted('a'), domainTypeId: DomainTypeId.trusted('dt_Item') }
+  expect(absentPropertyValuesOf({ pkg, project }, item)).toMatchObject({
+    properties: [
+      { propertyId: 'prop_gone', rowCount: 2, declaredBy: undefined },
+      { propertyId: 'prop_bonus', propertyName: 'bonus', rowCount: 2, declaredBy: { packageId: 'b' } },
+    ],
+    removableProperties: ['prop_gone'],
+    deployViewKnown: true,
+  })
 })

@@ -1,39 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { DelegatedAction } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { TypeProperties } from '#core/model/project/types/overlay-properties.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { classifyCatalogResolvedDelegatedAction, parameterCatalogOf } from './delegated-action-parameters.ts'
 import type { LoaderCtorSlot, ResolvedDelegatedAction } from './delegated-actions.ts'
-
-/** Whether a compiled type leads to a local type, and over which declarations. */
-export type SourceLinkState =
-  | { readonly kind: 'local'; readonly canonicalType: PackageTypeKey }
-  | { readonly kind: 'unlinked' }
-  | {
-      readonly kind: 'linked'
-      readonly canonicalType: PackageTypeKey
-      readonly source: CompiledSnapshot
-      /** The local type itself. */
-      readonly root: CompiledSnapshot
-    }
-
-export function sourceLinkStateOf(snapshot: CompiledSnapshot): SourceLinkState {
-  if (snapshot.overlay === undefined) return { kind: 'local', canonicalType: snapshot.resolved.host }
-  const source = snapshot.overlay.sourceLink
-  if (source === undefined) return { kind: 'unlinked' }
-  let root = source
-  while (root.overlay !== undefined) {
-    root =
-      root.overlay.sourceLink ??
-      invariantViolation(
-        `overlay '${snapshot.packageId}/${snapshot.id}' builds on '${root.packageId}/${root.id}', which has no source`,
-      )
-  }
-  return { kind: 'linked', canonicalType: root.resolved.host, source, root }
-}
 
 /** The properties of the type whose class gets the method, which may have names of its own. */
 export type ComposedHost = {

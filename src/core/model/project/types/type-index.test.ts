@@ -3,7 +3,6 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { buildRefTargetOwnerResolver, lookupClosureTypeNaming } from './type-index.ts'
@@ -202,21 +201,6 @@ test.each([
   ['away', 'Item', { kind: 'notFound' }],
 ])('a reference of %s to %s has its owner', (packageId, name, owner) => {
   expect(buildRefTargetOwnerResolver(shops.typeIndex)(PackageId.trusted(packageId), typeId(name))).toEqual(owner)
-})
-
-test('mounts through dependencies share a target when they read the same type', () => {
-  const project = buildProject({
-    base,
-    event: overlaying('base.Item', 'base'),
-    top: { on: ['event', 'base'], overlays: { A: { of: 'base.Item' }, B: { of: 'base.Item' } } },
-  })
-  const share = (first: MountPath, second: MountPath) =>
-    project.typeIndex.mountsShareTarget(packageOf(project, 'top'), first, second)
-  const through = (id: string) => MountPath.dependency(PackageId.trusted(id), typeId('Item'))
-  expect(share(through('base'), through('event'))).toBe(true)
-  expect(share(through('gone'), through('gone'))).toBe(false)
-  expect(share(MountPath.local(typeId('A')), MountPath.local(typeId('B')))).toBe(false)
-  expect(share(MountPath.local(typeId('A')), MountPath.local(typeId('A')))).toBe(true)
 })
 
 const siblings = { q: overlaying('base.Item', 'base'), r: overlaying('base.Item', 'base') }

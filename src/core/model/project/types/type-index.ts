@@ -8,7 +8,7 @@ import type { Collection } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-import { type DependencyMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import type { DependencyMountPath } from '#core/values/paths/mount-path.ts'
 import { type CanonicalDeclaration, canonicalDeclarationsOf } from './canonical-declarations.ts'
 import { type CanonicalIdentity, canonicalIdentityOf } from './canonical-identity.ts'
 import {
@@ -168,16 +168,6 @@ export class ProjectTypeIndex<P extends IndexedPackage = Package> {
     return this.resolveTypeIdInClosureOf(firstHop, typeId, { lookup: 'declaration' })
   }
 
-  /** Whether two mounts of a package read the same rows. Mounts of its own types do only when they are equal. */
-  mountsShareTarget(pkg: P, first: MountPath, second: MountPath): boolean {
-    if (first.kind !== 'dependency' || second.kind !== 'dependency') return MountPath.equals(first, second)
-    const root = this.#rootOfMount(pkg, first)
-    if (root === undefined) return false
-    if (MountPath.equals(first, second)) return true
-    const other = this.#rootOfMount(pkg, second)
-    return other !== undefined && PackageTypeKey.equals(root, other)
-  }
-
   resolveReferencedTypeDefinerForPackage(pkg: P, typeId: DomainTypeId): ReferencedTypeDefiner {
     return this.#lookups.referencedTypeDefiner(this.#idOf(pkg), typeId)
   }
@@ -209,12 +199,6 @@ export class ProjectTypeIndex<P extends IndexedPackage = Package> {
     const [definition] = definitions
     if (definition === undefined) return undefined
     return definitions.length === 1 ? { kind: 'closureDefinition', definition } : { kind: 'ambiguous', definitions }
-  }
-
-  #rootOfMount(pkg: P, mount: DependencyMountPath): PackageTypeKey | undefined {
-    const found = this.resolveDependencyMount(pkg, mount)
-    if (found.kind !== 'resolved') return undefined
-    return this.#roots.rootOf({ packageId: found.match.pkg.id, domainTypeId: found.match.domainType.id })
   }
 
   #idOf(pkg: P): PackageId {

@@ -6,7 +6,7 @@ import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import type { ShortUserData } from '#fixtures/short-form/resources.ts'
 import { type LoaderAvailability, type UserDataLoaderRole, userDataLoaderAvailability } from './loader-availability.ts'
 import { userDataLoaderVerdict, verdictOfAvailability } from './loader-verdict.ts'
-import { judgeElementProjectionMasters } from './projection-masters.ts'
+import { resolveAncestorMaster } from './projection-masters.ts'
 
 test('57 of the 70 user data models of the shipped catalog can be loaded alone, and the others have no loader', () => {
   const models = [...catalog]
@@ -118,19 +118,10 @@ test.each<[string, readonly LoaderAvailability[], object]>([
   expect(verdictOfAvailability(availabilities)).toMatchObject(verdict)
 })
 
-test.each<[string, ShortUserData, models: readonly string[], warning?: string]>([
-  ['the master that it names', stamina({ master: 'Staminas' }), ['StaminaModel']],
-  ['the namespace of its service', stamina({ mount: 'Item' }), ['Namespace']],
-  [
-    'nothing when the package has no master data of the service',
-    { model: 'quest/Progress', mount: 'Item' },
-    [],
-    'elementProjectionMasterMissing',
-  ],
-  ['nothing when it is not loaded', stamina({}), []],
-])('element projections of user data read %s', (_, asked, models, masterWarning) => {
-  const { model: userModel, ...question } = userDataOf({ Asked: asked })
-  const judged = judgeElementProjectionMasters({ ...question, userModel })
-  expect(judged.masterModels.map(({ name }) => name)).toEqual(models)
-  expect(judged.masterWarning).toBe(masterWarning)
+test.each<[string, ShortUserData, object]>([
+  ['the namespace of its service', stamina({ mount: 'Item' }), { master: { location: { modelName: 'Namespace' } } }],
+  ['nothing without master data of the service', { model: 'quest/Progress', mount: 'Item' }, { kind: 'missing' }],
+])('lists of user data that names no master data are projected on %s', (_, asked, expected) => {
+  const { model, bound } = userDataOf({ Asked: asked })
+  expect(resolveAncestorMaster(model, bound.pkg, catalog)).toMatchObject(expected)
 })

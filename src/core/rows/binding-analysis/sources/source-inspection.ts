@@ -1,5 +1,4 @@
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
-import { type MountPathLabel, resolveMountPathLabel } from '#core/model/canonical-types/mount-labels.ts'
 import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -117,19 +116,3 @@ function nameTakenOf(site: MountedSite, propertyId: PropertyId): NameTaken {
   const { property, declaringType: declaration } = held
   return { nameTaken: { propertyId, propertyName: property.name, typeName, declaration } }
 }
-
-/** A failure as messages tell it: with the names of the mount that the source wants to read. */
-export type SourceDetailsFailure = Omit<SourcePropertyFailure, 'terminalScope'> & {
-  readonly sourceScope: { readonly kind: 'resolved' | 'unresolved'; readonly mount: MountPathLabel }
-}
-
-export const resolveBindingSourcePropertyDetails = (
-  question: SourceQuestion,
-): Result<SourceProperty, SourceDetailsFailure> =>
-  Result.mapError(inspectBindingSourceProperty(question), ({ terminalScope: { kind, packageId }, ...fault }) => {
-    const mountPath = BindingSource.getMountPath(question.source)
-    return {
-      ...fault,
-      sourceScope: { kind, mount: resolveMountPathLabel(mountPath, packageId, question.bound.project) },
-    }
-  })

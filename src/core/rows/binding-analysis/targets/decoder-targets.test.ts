@@ -7,11 +7,7 @@ import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf, propertyIdOf } from '#fixtures/short-form/references.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import {
-  resolveNonActionModelArrayElementIssue,
-  resolveProjectionTargetElementProperties,
-  userDataBindingProjectionIdentity,
-} from './decoder-targets.ts'
+import { resolveNonActionModelArrayElementIssue, resolveProjectionTargetElementProperties } from './decoder-targets.ts'
 
 const userData = (type: string) => ({ type, bindingHint: 'userData' })
 const project = buildProject({
@@ -72,13 +68,4 @@ test.each([
   if (model === undefined) throw new Error('no model')
   const element = resolveNonActionModelArrayElementIssue(parameterName, model, smallCatalog)
   expect(element.kind === 'success' ? element.value.name : element.error.code).toBe(expected)
-})
-
-test('a refusal is the same one after the property got another name', () => {
-  const identityOf = (propertyName: string) =>
-    userDataBindingProjectionIdentity({
-      cause: { bindingKind: 'elementProjection', facts: { propertyId: 'prop_a', propertyName } },
-    })
-  expect(identityOf('before')).toEqual(identityOf('after'))
-  expect(identityOf('before')).toEqual({ bindingKind: 'elementProjection', facts: { propertyId: 'prop_a' } })
 })

@@ -152,12 +152,3 @@ export function resolveNonActionModelArrayElementIssue(
   })
 }
 
-/** What a refused target adds to the identity of a finding: the name of a property may change. */
-export function userDataBindingProjectionIdentity<Facts extends object>({
-  cause,
-}: {
-  readonly cause: { readonly bindingKind: UserDataWriterKind; readonly facts: Facts }
-}): { readonly bindingKind: UserDataWriterKind; readonly facts: Omit<Facts, 'propertyName'> } {
-  const { propertyName: _, ...facts } = { propertyName: undefined, ...cause.facts }
-  return { bindingKind: cause.bindingKind, facts }
-}

@@ -1,6 +1,5 @@
 import type { ModelCatalog, ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import type { ZuqKeyMapping, ZuqRefBinding } from '#core/model/bindings/user-data/zuq-ref-binding.ts'
-import { resolveUserDataMountContext } from '#core/model/bound-resources/user-data-mounts.ts'
 import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import {
   type MountedSite,
@@ -9,9 +8,7 @@ import {
 } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
+import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -153,16 +150,3 @@ export const resolveZuqRefCatalogField = (
         return assertNever(refusal)
     }
   })
-
-/** The rows of the resource, when they are those that generated code fills. */
-export function resolveZuqRefAssignmentHost(
-  resource: UserDataResource,
-  bound: ProjectPackage,
-  expected: RowSourceCoordinate | undefined,
-): Result<MountedSite, 'hostUnavailable' | 'hostMismatch'> {
-  const host = mountShapeAt(bound, resolveUserDataMountContext(bound.pkg.structure, resource).effectiveTypeMount)
-  if (host === undefined || expected === undefined) return Result.failure('hostUnavailable')
-  return RowSourceCoordinate.equals(host.coordinate, expected)
-    ? Result.success(host.site)
-    : Result.failure('hostMismatch')
-}

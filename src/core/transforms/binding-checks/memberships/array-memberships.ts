@@ -4,13 +4,11 @@ import type { ArrayMembershipProjection } from '#core/model/bindings/user-data/u
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
   type ArrayMembershipAdoption,
   type ArrayMembershipBlocker,
   checkArrayMembershipAdoption,
-  routeArrayMembership,
 } from '#core/rows/binding-access/array-membership-adoption.ts'
 import { comparableScalarType } from '#core/rows/binding-analysis/catalog-field-type.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -219,23 +217,4 @@ export function evaluateRoutedArrayMemberships(
     }
     return { kind: 'adopted', adoption, mappings, dropped: { mappings: dropped.map(({ mapping }) => mapping), issue } }
   })
-}
-
-/** Memberships that generated code writes; with `identityTypes` only those into rows of these types. */
-export function resolveConsumedParentArrayMembershipMappings(
-  question: MembershipQuestion,
-  identityTypes?: readonly PackageTypeKey[],
-): Result<readonly ArrayMembershipProjection[], MembershipCatalogError> {
-  const { bound, catalog, resource } = question
-  const mappings = resource.projectionBindings.ofKind('arrayMembership').filter((mapping) => {
-    if (identityTypes === undefined) return true
-    const route = routeArrayMembership(mapping, bound)
-    return route?.kind === 'routed' && identityTypes.some((type) => PackageTypeKey.equals(type, route.type))
-  })
-  const isAdopted =
-    mappings.length > 0 && checkArrayMembershipAdoption(resource, bound.pkg, catalog).kind === 'adoptable'
-  if (!isAdopted) return Result.success([])
-  return Result.map(evaluateArrayMemberships(question), (evaluations) =>
-    mappings.filter((mapping) => evaluations.get(mapping)?.status === 'valid'),
-  )
 }

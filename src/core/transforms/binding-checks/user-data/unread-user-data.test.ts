@@ -3,15 +3,10 @@ import { expect, test } from 'vitest'
 import { collectMasterLinkFindings } from '#core/model/bound-resources/master-links.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { readUserDataResourceIds } from '#core/rows/binding-access/loaders/refused-binders.ts'
-import { DomainTypeId, PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import {
-  collectDroppedLoaderCtorLiterals,
-  findUnreadUserData,
-  storedUnreadAtSite,
-  userDataWritesWhenLoaded,
-} from './unread-user-data.ts'
+import { collectDroppedLoaderCtorLiterals, findUnreadUserData, userDataWritesWhenLoaded } from './unread-user-data.ts'
 
 const properties = {
   value: { type: 'int32', bindingHint: 'userData' },
@@ -123,14 +118,6 @@ test('of player data that would fill a row, just that is read which has no findi
     }),
     { numRuns: 200 },
   )
-})
-
-test('a type tells of the player data that its own resources keep from it', () => {
-  const bound = gameWith({ Asked: unloadable('Item') })
-  const site = { packageId: PackageId.trusted('game'), domainTypeId: DomainTypeId.trusted('dt_Item') }
-  expect(storedUnreadAtSite(asked(bound), site)).toMatchObject({ kind: 'loaderAbsent' })
-  const { resource } = asked(gameWith({ Asked: unloadable('Item') }))
-  expect(storedUnreadAtSite({ ...asked(bound), resource }, site)).toBeUndefined()
 })
 
 test('fixed values for loaders that take none are listed with the type', () => {

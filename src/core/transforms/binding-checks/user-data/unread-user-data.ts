@@ -1,9 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { resolveUserDataBinderMount, type UserDataBinderMount } from '#core/model/bound-resources/user-data-mounts.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ExternalResourceRef, type ResourceRefTarget } from '#core/model/references/resource-ref.ts'
-import { type InlineElementRowSource, RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { ResourceBindingWriteOutcome } from '#core/rows/binding-access/access-records.ts'
 import { type UserDataLoaderVerdict, userDataLoaderVerdict } from '#core/rows/binding-access/loaders/loader-verdict.ts'
@@ -202,28 +200,6 @@ export function userDataBinderTypeName(mountPath: MountPath, bound: ProjectPacka
   const site = bound.resolveMountPathToSite(mountPath)
   if (site === undefined) return invariantViolation('Invariant violation: a resolved mount names its type')
   return site.kind === 'inlineElement' ? site.schema.name : site.resolution.resolved.name
-}
-
-/** What is wrong with a resource, for the page of the type or list that its data should go into. */
-export function storedUnreadAtSite(
-  question: UserDataQuestion,
-  site: PackageTypeKey | InlineElementRowSource,
-): UnreadUserData | undefined {
-  const { bound, resource } = question
-  if (bound.pkg.userDataResources.get(resource.id) !== resource) return undefined
-  const own = findOwnUnreadUserData(question)
-  if (own.kind !== 'judged') return undefined
-  const { binderMount, finding } = own
-  if ('kind' in site) {
-    const isThere =
-      binderMount.kind === 'ownTypeElement' &&
-      bound.mountRootKey(binderMount.mountPath) === RowSourceCoordinate.key(site)
-    return isThere ? finding : undefined
-  }
-  const isThere =
-    binderMount.kind === 'ownType' &&
-    PackageTypeKey.equals(site, { packageId: bound.pkg.id, domainTypeId: binderMount.mountPath.typeId })
-  return isThere ? finding : undefined
 }
 
 /** Fixed values for loaders that take none. */
