@@ -1,6 +1,8 @@
-import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import { executeGeneration, generationRun } from '#codegen/emit/run/generation-run.ts'
 import { RenderedTexts } from '#codegen/emit/run/package-files.ts'
-import type { Project } from '#core/model/project/project.ts'
+import { PackageCollection } from '#core/model/packages/package.ts'
+import { Project } from '#core/model/project/project.ts'
+import { Result } from '#core/values/result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -39,7 +41,33 @@ const generateAgain = (packageNumber: number) => {
   }
 }
 
+/** Gives the milliseconds of the longest step, after which a window can draw again. */
+async function longestStep(): Promise<number> {
+  const run = generationRun({ project: projectOf(40, 400), catalog: realCatalog, syntax, templateParser: undefined })
+  let longest = 0
+  for (;;) {
+    const start = performance.now()
+    const step = run.next()
+    longest = Math.max(longest, performance.now() - start)
+    if (step.done) return longest
+  }
+}
+
+/** The first package has a third of all rows, and builds on no other one. */
+async function generateDearestPackage(): Promise<number> {
+  const [dearest] = projectOf(40, 400)
+  return generate(new Project(Result.unwrap(PackageCollection.from(dearest ? [dearest] : []))))
+}
+
 export const generatedCode: readonly Bench[] = [
+  {
+    name: 'the longest freeze of a window that generates the C# of a large project',
+    floorName: 'generating its dearest package alone',
+    bar: 1,
+    rounds: 5,
+    floor: generateDearestPackage,
+    measured: longestStep,
+  },
   {
     name: 'generate the C# of a large project again after the edit of a cell',
     floorName: 'generating it first',

@@ -34,7 +34,8 @@ export function unityGuids(files: readonly FileToIdentify[]): ReadonlyMap<string
 
 const plainGuids = new WeakMap<FileOwner, string>()
 
-const plainGuid = (file: FileToIdentify): string =>
+/** Remembered with the owner. Whoever has tens of thousands of files asks before, file by file. */
+export const plainGuid = (file: Pick<FileToIdentify, 'fileName' | 'owner'>): string =>
   file.owner.kind === 'shared'
     ? guidOf(partsOf(file))
     : cachedCompute(plainGuids, file.owner, () => guidOf(partsOf(file)))
@@ -43,7 +44,7 @@ const plainGuid = (file: FileToIdentify): string =>
 export const folderGuid = (path: string): string => guidOf([path])
 
 /** Scenes hold what follows from these parts and their order. */
-function partsOf({ owner, fileName }: FileToIdentify): readonly string[] {
+function partsOf({ owner, fileName }: Pick<FileToIdentify, 'fileName' | 'owner'>): readonly string[] {
   if (owner.kind === 'shared') return [fileName]
   const { role, type } = owner
   switch (role) {

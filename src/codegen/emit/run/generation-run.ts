@@ -13,6 +13,7 @@ import {
 } from '#codegen/emit/authored/compile-package.ts'
 import type { TemplateParser } from '#codegen/emit/authored/template-nodes.ts'
 import { GeneratedFileLayout } from '#codegen/emit/layout/file-layout.ts'
+import { plainGuid } from '#codegen/emit/layout/unity-guids.ts'
 import { createComponentManifestEmissionPlan } from '#codegen/emit/manifests/manifest.ts'
 import { deployedAccountNamespaceName } from '#codegen/emit/plan/account-namespace.ts'
 import { collectKnownKeyValues } from '#codegen/emit/plan/known-keys.ts'
@@ -21,7 +22,7 @@ import { packageFailure, planPackageScripts } from '#codegen/emit/plan/package-s
 import type { Refusal } from '#codegen/emit/plan/type-refusals.ts'
 import { assetClassGuids, assetFiles } from '#codegen/emit/unity-assets/asset-files.ts'
 import type { AssetEntry } from '#codegen/emit/unity-assets/asset-plan.ts'
-import { assetFileNameRefusals, type PlannedAssets, planPackageAssets } from '#codegen/emit/unity-assets/plan-assets.ts'
+import { assetFileNameRefusals, planPackageAssets } from '#codegen/emit/unity-assets/plan-assets.ts'
 import { inspectPreparedUiWrites } from '#codegen/emit/writes/unwritten-reads.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -101,15 +102,13 @@ const refusedPackages = (
   warnings,
 })
 
-/** With a step after each class. */
-function* assetsOf(
-  project: Project,
-  scripts: PackageScripts,
+/** Pauses at each step of a part that knows nothing of the progress. */
+function* pausing<Value>(
+  part: Generator<undefined, Value, void>,
   progress: GenerationProgress,
-): Generator<GenerationProgress, PlannedAssets, undefined> {
-  const planning = planPackageAssets(project, scripts)
+): Generator<GenerationProgress, Value, undefined> {
   for (;;) {
-    const step = planning.next()
+    const step = part.next()
     if (step.done) return step.value
     yield progress
   }
@@ -140,7 +139,7 @@ function* steps({
   const scripts: PackageScripts[] = []
   const authored = new Map<PackageId, CompiledAuthoredPackage>()
   const assets = new Map<PackageId, readonly AssetEntry[]>()
-  const nameRefusals = assetFileNameRefusals(project, catalog)
+  const nameRefusals = yield* pausing(assetFileNameRefusals(project, catalog), planned)
   yield planned
   const components = planUiComponentGeneration(binders, project)
   yield planned
@@ -148,7 +147,8 @@ function* steps({
     const { id, name } = pkg
     const plan = planPackageScripts(binders, id)
     yield planned
-    const ofRows = plan.kind === 'planned' ? yield* assetsOf(project, plan.scripts, planned) : undefined
+    const ofRows =
+      plan.kind === 'planned' ? yield* pausing(planPackageAssets(project, plan.scripts), planned) : undefined
     const leftOut = components.get(id)?.warnings ?? []
     const told = [
       ...plan.warnings,
@@ -191,8 +191,8 @@ function* steps({
     const progress = { done: packages.length + index, total }
     const ofTypes = components.get(packageId)?.tasks ?? []
     for (const file of packageFiles(one, ofTypes, project, texts)) {
-      files.push(file)
-      if (files.length % FILES_A_STEP === 0) yield progress
+      if (file !== undefined) files.push(file)
+      if (file === undefined || files.length % FILES_A_STEP === 0) yield progress
     }
     for (const entry of assets.get(packageId) ?? []) {
       for (const file of assetFiles(packageId, entry, classGuids.get(entry.record) ?? '', texts.assets)) {
@@ -217,6 +217,10 @@ function* steps({
   const files = {
     packages: distinct.outputs,
     sharedFiles: sharedFiles(scripts, { namespacePrefix, accountNamespaceName }),
+  }
+  for (const [index, file] of files.packages.flatMap((output) => output.files).entries()) {
+    plainGuid(file)
+    if (index % FILES_A_STEP === 0) yield finished
   }
   const managedFiles = GeneratedFileLayout.unityProject(files)
   yield finished

@@ -1,5 +1,5 @@
 /** The files of a package. Rows enter here, in collections alone. */
-import { runtimeRows } from '#codegen/binders/collections/runtime-rows.ts'
+import { prepareRuntimeRows, runtimeRows } from '#codegen/binders/collections/runtime-rows.ts'
 import { binderRenderTasks } from '#codegen/binders/plan/file-plans.ts'
 import type { UiComponentTask } from '#codegen/components/lowering/component-plans.ts'
 import type { GeneratedFile, TypeOwner } from '#codegen/csharp-text/generated-file.ts'
@@ -18,13 +18,16 @@ export class RenderedTexts {
   readonly assets: WrittenAssets = new WeakMap()
 }
 
-/** In the order of the types; each file gives a step. `project` has the rows. */
+/** In the order of the types; each file gives a step, and so do parts of what is read of the rows before. */
 export function* packageFiles(
   scripts: PackageScripts,
   components: readonly UiComponentTask[],
   project: Project,
   texts: RenderedTexts,
-): Generator<GeneratedFile, void, undefined> {
+): Generator<GeneratedFile | undefined, void, undefined> {
+  for (const { entry, files } of scripts.binders) {
+    if (files.collection !== undefined) yield* prepareRuntimeRows(project, entry)
+  }
   for (const task of tasksOf(scripts, components, project, texts)) yield cachedCompute(texts.files, task, renderFile)
 }
 

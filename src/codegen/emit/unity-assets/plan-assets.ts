@@ -9,7 +9,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { collectAssetFileNameRefusals } from '#core/rows/checks/asset-file-names.ts'
+import { type AssetFileNameRefusal, assetFileNameRefusalsByType } from '#core/rows/checks/asset-file-names.ts'
 import { composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -19,7 +19,7 @@ import { planOverlayElementIndices } from './element-indexes.ts'
 
 export type PlannedAssets = AssetPlan & { readonly refusals: readonly Refusal[] }
 
-/** A step for each class. `project` has the rows. */
+/** Some steps for each class. `project` has the rows. */
 export function* planPackageAssets(
   project: Project,
   { binders }: Pick<PackageScripts, 'binders'>,
@@ -36,7 +36,9 @@ export function* planPackageAssets(
       refusals.push(unselectedRowsRefusal(binder, rows))
       continue
     }
+    yield
     refusals.push(...unstoredValueRefusals(binder, rows), ...invalidValueRefusals(project, binder, prepared))
+    yield
     // Elements share the rows that hold them.
     const { canonicalType } = binder.type.snapshot
     const key = canonicalType && PackageTypeKey.toKeyString(canonicalType)
@@ -84,19 +86,31 @@ function skippedOverlayWarnings(project: Project, typeName: string, type: Packag
   })
 }
 
-/** Told to the package that generates the class. Rows whose ids differ only in signs that no file name holds. */
-export const assetFileNameRefusals = (
+export type PackageRefusal = Refusal & { readonly packageId: PackageId }
+
+/**
+ * Told to the package that generates the class. Rows whose ids differ only in signs that no file name holds. A step for
+ * each type.
+ */
+export function* assetFileNameRefusals(
   project: Project,
   catalog: Catalog,
-): readonly (Refusal & { readonly packageId: PackageId })[] =>
-  collectAssetFileNameRefusals(project, catalog).flatMap(({ type, typeName, propertyNames, groups }) =>
-    groups.map(({ fileName, rows }) => ({
-      packageId: type.packageId,
-      error: generationRefusal('codegen.assetFileNameConflict', {
-        typeName: [typeName, ...propertyNames].join('.'),
-        fileName: `${fileName}.asset`,
-        rowIds: rows.map(({ rowId }) => rowId),
-      }),
-      subjects: [{ kind: 'domainType', ...type }],
-    })),
-  )
+): Generator<undefined, readonly PackageRefusal[], void> {
+  const refusals: PackageRefusal[] = []
+  for (const ofType of assetFileNameRefusalsByType(project, catalog)) {
+    refusals.push(...ofType.flatMap(refusalsOfNames))
+    yield
+  }
+  return refusals
+}
+
+const refusalsOfNames = ({ type, typeName, propertyNames, groups }: AssetFileNameRefusal): readonly PackageRefusal[] =>
+  groups.map(({ fileName, rows }) => ({
+    packageId: type.packageId,
+    error: generationRefusal('codegen.assetFileNameConflict', {
+      typeName: [typeName, ...propertyNames].join('.'),
+      fileName: `${fileName}.asset`,
+      rowIds: rows.map(({ rowId }) => rowId),
+    }),
+    subjects: [{ kind: 'domainType', ...type }],
+  }))

@@ -50,7 +50,8 @@ export const deployedRowTrace = (
 
 const tracesOfBuilds = new WeakMap<TracedRootBuild, BuiltRowTrace>()
 
-function buildAround(project: Project, catalog: Catalog, resource: ExternalResourceRef) {
+/** The master data in which a resource stands. To build it is the longer part of both answers above. */
+export function buildAround(project: Project, catalog: Catalog, resource: ExternalResourceRef) {
   const pkg = project.getPackage(resource.sourcePackageId)
   const master = pkg && masterOf(resource, pkg.structure)
   const root = master?.ancestors.end.kind === 'root' ? (master.ancestors.ancestors.at(-1) ?? master) : undefined
@@ -62,6 +63,14 @@ function buildAround(project: Project, catalog: Catalog, resource: ExternalResou
 
 /** They follow from what was built, which is the same as long as none of its rows changes. */
 const aliasesOfBuilds = new WeakMap<TracedRootBuild, Map<string, ExpectedRuntimeAliases>>()
+
+/** Whether references can name a row by another id than that under which it is sent. Asks for no master data. */
+export function hasAliasIds(project: Project, resource: ExternalResourceRef): boolean {
+  const pkg = project.getPackage(resource.sourcePackageId)
+  const master = pkg && masterOf(resource, pkg.structure)
+  const source = master && resourceScopedDeployRows(project, master)
+  return source?.kind === 'available' && source.source.rows.some(({ aliasIds }) => aliasIds.length > 0)
+}
 
 function masterOf(resource: ExternalResourceRef, pkg: PackageStructure): BoundMasterDataResource | undefined {
   if (resource.resourceKind === 'masterData') {

@@ -44,9 +44,18 @@ export const assetFileNameOf = (rowId: string): string => toSafeFileName(rowId)
 
 /** In the order of packages and types. Rows that nobody sends get no asset and conflict with nothing. */
 export const collectAssetFileNameRefusals = (project: Project, catalog: Catalog): readonly AssetFileNameRefusal[] =>
-  cachedComputeWeakChain(assetTypes, [project.structure, catalog], '', () =>
+  Array.from(assetFileNameRefusalsByType(project, catalog)).flat()
+
+/** The same with a step for each type. */
+export function* assetFileNameRefusalsByType(
+  project: Project,
+  catalog: Catalog,
+): Generator<readonly AssetFileNameRefusal[], void, void> {
+  const types = cachedComputeWeakChain(assetTypes, [project.structure, catalog], '', () =>
     assetTypesOf(getProjectCanonicalContext(project.withoutRows(), catalog)),
-  ).flatMap((type) => refusalsOfType(project, type))
+  )
+  for (const type of types) yield refusalsOfType(project, type)
+}
 
 /** A type whose rows, or elements in the lists of its rows, are written into assets. */
 type AssetType = {
