@@ -76,8 +76,12 @@ export function referenceContextFor(
   return resolution && canonicalType && new InstanceReferenceContext(index, canonicalType, resolution)
 }
 
+/** Asked at each reference that could follow, in the order in which they stand in the row. */
+export type ReferenceFilter = (change: InstanceIdChange) => boolean
+
 /** What happens to the references of one row. */
 type ReferenceTrace = {
+  readonly follows?: ReferenceFilter | undefined
   readonly replaced: (change: InstanceIdChange) => void
   /** Told of a value that cannot be interpreted. */
   readonly unavailable: (value: StaticValue) => void
@@ -137,7 +141,7 @@ export function rewritePropertyValue(
     const byText: ReadonlyMap<StaticValue, InstanceIdChange> = ofType
     return mapElements(value, (element) => {
       const change = byText.get(element)
-      if (change === undefined) return element
+      if (change === undefined || trace.follows?.(change) === false) return element
       trace.replaced(change)
       return change.newId
     })
@@ -224,6 +228,8 @@ type RewriterOptions = {
   /** Absent, no reference follows. */
   readonly references?: ReferenceMode
   readonly definition?: PackageTypeKey
+  /** Absent, all follow. */
+  readonly follows?: ReferenceFilter
 }
 
 export function createInstanceReferenceRewriter({
@@ -232,6 +238,7 @@ export function createInstanceReferenceRewriter({
   index,
   references,
   definition,
+  follows,
 }: RewriterOptions): RowRewriter {
   const prepared = prepareInstanceIdChanges(changes)
   if (references === undefined || prepared.size === 0) return (_, values) => Result.success({ values, changes: [] })
@@ -249,6 +256,7 @@ export function createInstanceReferenceRewriter({
     const applied = new Set<InstanceIdChange>()
     const unavailable = new Set<InstanceIdChange>()
     const trace: ReferenceTrace = {
+      follows,
       replaced: (change) => applied.add(change),
       unavailable: (value) => {
         for (const text of textsIn(value)) for (const change of byOldId.get(text) ?? []) unavailable.add(change)

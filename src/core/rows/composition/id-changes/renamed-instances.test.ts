@@ -197,8 +197,11 @@ test('an edit without new ids only puts the package into the project', () => {
   expect(effects).toEqual([])
 })
 
-test('a reference to an id that no row had does not follow when the id is taken back', () => {
-  const rows = { ...a.rows, Shop: { main: { best: 'blade' }, other: { best: 'sword' } } }
+test('a reference to an id that no row had does not follow when the id is taken back, and those beside it do', () => {
+  const rows = {
+    ...a.rows,
+    Shop: { main: { best: 'blade', all: ['sword', 'blade', 'sword'] }, other: { best: 'sword' } },
+  }
   const project = buildProject({ a: { ...a, rows } })
   const there = Result.unwrap(renamed(project, 'a', { sword: 'blade' }))
   expect(there.dangling).toMatchObject([{ packageId: 'a', rowId: 'main', refId: 'blade' }])
