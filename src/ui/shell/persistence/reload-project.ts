@@ -158,7 +158,7 @@ function* takingIn({
   updateTab(tabId, () => ({
     ...withDiskState(tab, replayed, loaded, { renamedOnDisk, base }),
     rowHistories: renamedOnDisk.reduce(
-      (histories, { oldId }) => RowHistories.withoutPackage(histories, oldId),
+      RowHistories.withRenamedPackage,
       RowHistories.withChanges(tab.rowHistories, changesOfRows),
     ),
   }))

@@ -137,6 +137,25 @@ test('nothing is taken back under the earlier id of a package', () => {
   expect(undo(quests)).toBeUndefined()
 })
 
+test('a reference to nowhere is left alone by an undo, also after its package got another id', () => {
+  openTabs({
+    duel: {
+      game: { types: { Item: {} }, rows: { Item: { sword: {} } } },
+      shop: {
+        on: ['game'],
+        types: { Offer: { properties: { item: 'ref game.Item', next: 'ref game.Item' } } },
+        rows: { Offer: { first: { item: 'sword', next: 'blade' } } },
+      },
+    },
+  })
+  const payload = { type: 'RENAME_INSTANCE', ...items.rename('sword', 'blade') } as const
+  executeRowCommand({ packageId: game, type: items.type }, { payload, definitionDomainTypeId: items.type.domainTypeId })
+  expect(storedRows(projectNow(), 'shop')).toEqual({ first: { item: 'blade', next: 'blade' } })
+  executeProjectCommand(changePackageId(PackageId.trusted('shop'), 'store'))
+  undo(items)
+  expect(storedRows(projectNow(), 'store')).toEqual({ first: { item: 'sword', next: 'blade' } })
+})
+
 test('steps that can be taken back keep no earlier project in memory', async () => {
   write(quests, 'q1', { price: 2 })
   const between = new WeakRef(projectNow())

@@ -1,5 +1,7 @@
 import type { InstanceRowsChange, PlacedRow } from '#core/editing/grid/grid-payload.ts'
+import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { DanglingHolder } from '#core/rows/composition/id-changes/followed-package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /** What one edit of rows changed. It holds no project, so that nothing keeps earlier ones in memory. */
@@ -40,6 +42,14 @@ export const RowHistory = {
   }),
 }
 
+function withRenamedPackage(holder: DanglingHolder, { oldId, newId }: PackageIdRename): DanglingHolder {
+  const idNow = (id: PackageId): PackageId => (id === oldId ? newId : id)
+  const packageId = idNow(holder.packageId)
+  return 'valueKey' in holder
+    ? { ...holder, packageId }
+    : { ...holder, packageId, type: { ...holder.type, packageId: idNow(holder.type.packageId) } }
+}
+
 /** By the text of what is edited. */
 export type RowHistories = ReadonlyMap<string, EditedRowType & { readonly history: RowHistory }>
 
@@ -53,11 +63,24 @@ export const RowHistories = {
   with: (histories: RowHistories, { packageId, type }: EditedRowType, history: RowHistory): RowHistories =>
     new Map(histories).set(textOf({ packageId, type }), { packageId, type, history }),
 
-  /** For a package that has got another id. */
-  withoutPackage: (histories: RowHistories, packageId: PackageId): RowHistories =>
-    new Map(
-      Array.from(histories).filter(([, edited]) => ![edited.packageId, edited.type.packageId].includes(packageId)),
-    ),
+  /** Edits in the tables of a package cannot be taken back once it has another id. */
+  withRenamedPackage(histories: RowHistories, rename: PackageIdRename): RowHistories {
+    const renamed = ({ change, ...step }: RowStep): RowStep => ({
+      ...step,
+      change: {
+        ...change,
+        danglingHolders: change.danglingHolders.map((holder) => withRenamedPackage(holder, rename)),
+      },
+    })
+    return new Map(
+      Array.from(histories)
+        .filter(([, edited]) => ![edited.packageId, edited.type.packageId].includes(rename.oldId))
+        .map(([text, { history, ...edited }]) => [
+          text,
+          { ...edited, history: { past: history.past.map(renamed), future: history.future.map(renamed) } },
+        ]),
+    )
+  },
 
   /** After edits were made again on other rows; those without a change are gone. */
   withChanges(histories: RowHistories, changes: ReadonlyMap<number, InstanceRowsChange | undefined>): RowHistories {

@@ -67,6 +67,6 @@ export function committedProjectEdit(
     dirtyVersion,
     editJournal: ProjectEditJournal.append(tab.editJournal, edit, isDiskIdle()),
     packageIdChanges: rename ? [...tab.packageIdChanges, rename] : tab.packageIdChanges,
-    rowHistories: rename ? RowHistories.withoutPackage(tab.rowHistories, rename.oldId) : tab.rowHistories,
+    rowHistories: rename ? RowHistories.withRenamedPackage(tab.rowHistories, rename) : tab.rowHistories,
   }
 }
