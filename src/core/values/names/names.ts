@@ -18,9 +18,6 @@ export type TransformParameterName = BrandedText<'TransformParameterName'>
 export type ComponentClassName = BrandedText<'ComponentClassName'>
 /** A class name as it was written, which may be none yet. */
 export type UnverifiedComponentClassName = BrandedText<'UnverifiedComponentClassName'>
-/** A parameter name as it was written, which may name nothing. */
-export type UnverifiedTransformParameterName = BrandedText<'UnverifiedTransformParameterName'>
-
 export type NameType<Name extends BrandedText<string>> = {
   readonly subject: string
   /** Never changes the text. */
@@ -38,8 +35,6 @@ export const TransformParameterName = nameType<TransformParameterName>('Transfor
 export const ComponentClassName = nameType<ComponentClassName>('ComponentClassName', pascalCaseRefusal)
 
 export const UnverifiedComponentClassName = (text: string): UnverifiedComponentClassName => brandText(text)
-
-export const UnverifiedTransformParameterName = (text: string): UnverifiedTransformParameterName => brandText(text)
 
 export const isPascalCase = (text: string): boolean => /^[A-Z][A-Za-z0-9]*$/.test(text)
 
