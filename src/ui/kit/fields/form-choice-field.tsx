@@ -11,11 +11,19 @@ type FormChoiceFieldProps<Name extends string> = {
   placeholder: string
   searchPlaceholder: string
   emptyText: string
+  /** Takes a choice that leads elsewhere, and says so. */
+  onLeave?: (value: string) => boolean
   testId?: string
 }
 
 /** The only question of a dialog: its list opens at once, and a choice leads on to the button. */
-export function FormChoiceField<Name extends string>({ form, name, label, ...select }: FormChoiceFieldProps<Name>) {
+export function FormChoiceField<Name extends string>({
+  form,
+  name,
+  label,
+  onLeave,
+  ...select
+}: FormChoiceFieldProps<Name>) {
   return (
     <FormField form={form} name={name}>
       <FormItem>
@@ -25,6 +33,7 @@ export function FormChoiceField<Name extends string>({ form, name, label, ...sel
             {...select}
             value={form.values[name] || undefined}
             onValueChange={(value) => {
+              if (onLeave?.(value)) return
               form.setValue(name, value)
               // The closed list has given the focus back to its button.
               document.activeElement?.closest('form')?.querySelector<HTMLElement>('[type=submit]')?.focus()

@@ -14,7 +14,7 @@ import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useShowType } from './use-show-type.ts'
 
 /** Asks which type of another package is to be extended. The extension is called like what it builds on. */
-export function ExtendTypeDialog({ onClose }: PackageDialogProps<'extendDomainType'>) {
+export function ExtendTypeDialog({ request, onClose }: PackageDialogProps<'extendDomainType'>) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const nameOf = usePackageDisplayNameLookup()
@@ -48,7 +48,7 @@ export function ExtendTypeDialog({ onClose }: PackageDialogProps<'extendDomainTy
         const made = run(importDomainType({ id, directSourcePackageId, directSourceTypeId }), { silent: true })
         return made.kind === 'failure' ? refuse(made.error) : made.value
       }}
-      onSuccess={showType}
+      onSuccess={request.onExtended ?? showType}
       fields={(form) => (
         <FormChoiceField
           form={form}

@@ -13,7 +13,8 @@ import type { ActionCategory } from '#core/values/types/property-type.ts'
 /** What each dialog of a package is told. The first ones make something new, where the tree has a "+". */
 type RequestFields = {
   readonly domainType: unknown
-  readonly extendDomainType: unknown
+  /** Leads to the page of the new type, unless it is wanted for something else. */
+  readonly extendDomainType: { readonly onExtended?: (typeId: DomainTypeId) => void }
   readonly masterDataResource: {
     readonly location: CreateLocation
     /** Of which a namespace is wanted, or one of its models. */

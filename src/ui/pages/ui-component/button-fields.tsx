@@ -14,6 +14,7 @@ import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { TO_ACTIONS } from '#ui/pages/domain-type/actions/delegated-actions.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
@@ -144,7 +145,7 @@ function NoActions() {
       {to === undefined ? (
         text
       ) : (
-        <Link to={to} className="rounded-sm text-accent-hover hover:underline">
+        <Link to={to} state={TO_ACTIONS} className="rounded-sm text-accent-hover hover:underline">
           {text}
         </Link>
       )}

@@ -4,7 +4,7 @@ import { createUiComponent } from '#core/editing/ui-components/component-command
 import { freeUiComponentTargets } from '#core/editing/ui-components/target-candidates.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
-import { UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormChoiceField } from '#ui/kit/fields/form-choice-field.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -20,8 +20,17 @@ export function CreateUiComponentDialog({ onClose }: PackageDialogProps<'uiCompo
   const { project, pkg } = usePackagePage()
   const run = usePackageCommand(pkg.id)
   const show = useShowNew()
-  const { targetOptions, extend } = useTypeOptions()
+  const { targetOptions, isExtension } = useTypeOptions()
   const targets = freeUiComponentTargets(bindPackage(project, pkg))
+  function create(target: UiComponentTarget, isSilent: boolean) {
+    const id = UiComponentDefinitionId.generate()
+    return run(createUiComponent({ id, target }), { silent: isSilent })
+  }
+  const showComponent = (id: UiComponentDefinitionId) => show(id, AppRoutes.uiComponentUrl(pkg.id, id))
+  function createForExtended(hostTypeId: DomainTypeId): void {
+    const created = create({ hostTypeId, propertyPath: [] }, false)
+    if (created.kind === 'success') showComponent(created.value)
+  }
   return (
     <FormDialog
       open
@@ -33,21 +42,21 @@ export function CreateUiComponentDialog({ onClose }: PackageDialogProps<'uiCompo
       submitLabel={t('common:button.create')}
       schema={z.object({ target: z.string().min(1, t('dialogs:createUiComponent.missing')) })}
       defaultValues={{ target: '' }}
-      onSubmit={({ target: chosen }, { refuse }) => {
+      onSubmit={({ target: chosen }, { refuse, stay }) => {
         const target = targets.find((each) => UiComponentTarget.key(each) === chosen)
-        // The last choice is none of them.
-        if (target === undefined) return undefined
-        const id = UiComponentDefinitionId.generate()
-        const created = run(createUiComponent({ id, target }), { silent: true })
+        // Others have deleted it meanwhile, or made its component.
+        if (target === undefined) return stay()
+        const created = create(target, true)
         return created.kind === 'success' ? created.value : refuse(created.error, 'target')
       }}
-      onSuccess={(id) => (id === undefined ? extend() : show(id, AppRoutes.uiComponentUrl(pkg.id, id)))}
+      onSuccess={showComponent}
       fields={(form) => (
         <FormChoiceField
           form={form}
           name="target"
           label={t('pages:uiComponent.shows')}
           options={targetOptions(targets)}
+          onLeave={(value) => isExtension(value, createForExtended)}
           placeholder={t('pages:uiComponent.chooseTarget')}
           searchPlaceholder={t('pages:uiComponent.searchTargets')}
           emptyText={t('pages:uiComponent.noTarget')}

@@ -44,7 +44,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
   const { project, pkg } = usePackagePage()
   const { companionOf } = useComponentReads()
   const { isEditable } = useComponentEditing()
-  const { typeOptions, unlessExtending } = useTypeOptions()
+  const { typeOptions, isExtension } = useTypeOptions()
   const { picks: picked, setPicks } = useContext(RowPicksContext)
   const picks: RowPicks = source ?? picked
   const { sourceDomainTypeId: typeId, rowId, propertyId } = picks
@@ -63,6 +63,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
       : UiValueSource.unset
     if (isWhole || source !== undefined) onChange(whole)
   }
+  const pickType = (sourceDomainTypeId: DomainTypeId) => pick({ sourceDomainTypeId })
   const common = { disabled: !isEditable, portaled: true }
   return (
     <span data-wide className="grid min-w-0 flex-1 grid-cols-3 @max-[512px]/page:grid-cols-1">
@@ -72,7 +73,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
           value={typeId}
           valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={typeOptions}
-          onValueChange={unlessExtending((chosen) => pick({ sourceDomainTypeId: DomainTypeId.trusted(chosen) }))}
+          onValueChange={(chosen) => isExtension(chosen, pickType) || pickType(DomainTypeId.trusted(chosen))}
           placeholder={t('pages:uiComponent.choose.type')}
           searchPlaceholder={t('pages:uiComponent.choose.searchTypes')}
           emptyText={t('pages:uiComponent.choose.noType')}

@@ -21,7 +21,7 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
   const id = useId()
   const { project, pkg } = usePackagePage()
   const { isEditable, edit } = useComponentEditing()
-  const { targetOptions, unlessExtending } = useTypeOptions()
+  const { targetOptions, isExtension } = useTypeOptions()
   const { findings } = useFieldFindings(TARGET_FIELD, false)
   const key = UiComponentTarget.key(target)
   /** One component is enough for each, but this one may stay with its own. */
@@ -32,9 +32,11 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
       return choiceKey === key || !taken.has(choiceKey)
     })
   }
+  const show = (next: UiComponentTarget) => edit((present) => ({ ...present, target: next }))
   function choose(chosen: string) {
+    if (isExtension(chosen, (hostTypeId) => show({ hostTypeId, propertyPath: [] }))) return
     const next = choices().find((choice) => UiComponentTarget.key(choice) === chosen)
-    if (next !== undefined) edit((present) => ({ ...present, target: next }))
+    if (next !== undefined) show(next)
   }
   return (
     <div data-field={fieldKey(TARGET_FIELD)} className="border-border border-b px-9 py-2.5">
@@ -48,7 +50,7 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
             value={key}
             valueLabel={componentLabel(target, pkg.id, project, t)}
             options={() => targetOptions(choices())}
-            onValueChange={unlessExtending(choose)}
+            onValueChange={choose}
             placeholder={t('pages:uiComponent.chooseTarget')}
             searchPlaceholder={t('pages:uiComponent.searchTargets')}
             emptyText={t('pages:uiComponent.noTarget')}

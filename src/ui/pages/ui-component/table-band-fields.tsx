@@ -26,13 +26,12 @@ export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: 
   const t = useTranslate()
   const { companionOf } = useComponentReads()
   const { isEditable } = useComponentEditing()
-  const { typeOptions, unlessExtending } = useTypeOptions()
+  const { typeOptions, isExtension } = useTypeOptions()
   const { sourceDomainTypeId: typeId, table } = source
   const owner = typeId && companionOf(typeId)
   const tablesOf = (id: DomainTypeId) =>
     companionOf(id)?.properties.ordered.filter(({ type }) => UiSourcePolicy.isNumericListPropertyType(type)) ?? []
-  function chooseType(chosen: string): void {
-    const sourceDomainTypeId = DomainTypeId.trusted(chosen)
+  function chooseType(sourceDomainTypeId: DomainTypeId): void {
     const [only, ...others] = tablesOf(sourceDomainTypeId)
     const hasOne = only !== undefined && others.length === 0
     onChange({ ...source, sourceDomainTypeId, table: hasOne ? UiValueSource.property(only.id) : UiValueSource.unset })
@@ -47,7 +46,7 @@ export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: 
           value={typeId}
           valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={() => typeOptions((id) => companionOf(id)?.isProjectSingleEntry === true)}
-          onValueChange={unlessExtending(chooseType)}
+          onValueChange={(chosen) => isExtension(chosen, chooseType) || chooseType(DomainTypeId.trusted(chosen))}
           placeholder={t('pages:uiComponent.choose.type')}
           searchPlaceholder={t('pages:uiComponent.choose.searchTypes')}
           emptyText={t('pages:uiComponent.choose.noType')}

@@ -15,10 +15,8 @@ const EXTEND = 'extend another type'
 type OptionsOf = {
   readonly typeOptions: (isMeant?: (typeId: DomainTypeId) => boolean) => readonly SearchableOption[]
   readonly targetOptions: (targets: readonly UiComponentTarget[]) => readonly SearchableOption[]
-  /** Leads to the types of other packages. */
-  readonly extend: () => void
-  /** Chooses the value, unless it stands for those types. */
-  readonly unlessExtending: (choose: (value: string) => void) => (value: string) => void
+  /** Whether the choice stands for the types of other packages: `then` gets the one that is extended. */
+  readonly isExtension: (value: string, then: (typeId: DomainTypeId) => void) => boolean
 }
 
 /** The types of the package, and the way to those of others: a component reads only what its package has. */
@@ -28,10 +26,8 @@ export function useTypeOptions(): OptionsOf {
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
   const extending: SearchableOption = { value: EXTEND, label: t('pages:uiComponent.extendType') }
-  const extend = () => ask({ kind: 'extendDomainType' })
   const snapshots = () => projectSnapshotReaderFor(project).getCompiledSnapshots(pkg)
   return {
-    extend,
     typeOptions(isMeant = () => true) {
       const known = snapshots()
       return [
@@ -48,9 +44,9 @@ export function useTypeOptions(): OptionsOf {
       ...targets.map((target) => optionOf(UiComponentTarget.key(target), componentLabel(target, pkg.id, project, t))),
       extending,
     ],
-    unlessExtending: (choose) => (value) => {
-      if (value === EXTEND) extend()
-      else choose(value)
+    isExtension(value, then) {
+      if (value === EXTEND) ask({ kind: 'extendDomainType', onExtended: then })
+      return value === EXTEND
     },
   }
 }

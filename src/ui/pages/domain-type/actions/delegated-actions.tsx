@@ -1,11 +1,13 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useLocation, useNavigationType } from 'react-router'
 import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import type { ParameterOverrideChange } from '#core/editing/domain-type/commands/delegated-actions.ts'
 import { classifyOverridableParameters } from '#core/editing/domain-type/views/action-targets.ts'
 import type { DelegatedActionReadView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { ParameterOverride } from '#core/model/domain-types/actions/delegated-action.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -33,11 +35,25 @@ import { DelegatedActionOverrideRow } from './override-row.tsx'
 
 type DelegatedActionsProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
+/** For the `state` of a link that leads to the actions of a type, and not to its properties. */
+export const TO_ACTIONS = { leadsTo: 'delegatedActions' } as const
+
+function useIsSought(): boolean {
+  const { state } = useLocation()
+  return useNavigationType() === 'PUSH' && isPlainObject(state) && state.leadsTo === TO_ACTIONS.leadsTo
+}
+
+const beginIn = (element: HTMLElement | null) => element?.querySelector('button')?.focus()
+
 /** The backend actions that the class of the type offers to the game as methods. */
 export function DelegatedActionsSection({ model, isEditable }: DelegatedActionsProps) {
   const t = useTranslate()
   const { lineIn } = useFindingWording()
+  const isSought = useIsSought()
   const [isOpen, setIsOpen] = usePageState('domain-type.delegated-actions', false)
+  useEffect(() => {
+    if (isSought) setIsOpen(true)
+  }, [isSought, setIsOpen])
   const { view, issues } = model
   const findings = issues.byPart.delegatedActions
   const names = view.delegatedActions.map(({ authored }) => authored.methodName)
@@ -49,7 +65,7 @@ export function DelegatedActionsSection({ model, isEditable }: DelegatedActionsP
       onToggle={setIsOpen}
       testId="delegated-actions-section"
     >
-      <div className="flex max-w-4xl flex-col gap-3">
+      <div ref={isSought ? beginIn : undefined} className="flex max-w-4xl flex-col gap-3">
         {findings.length > 0 && (
           <DiagnosticList
             label={t('common:severity.findings')}
