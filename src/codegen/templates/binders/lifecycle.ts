@@ -149,11 +149,11 @@ function mountLoader(binder: BinderRecord, loader: LoaderRecord) {
   )
 }
 
-const overlayLine = ({ hasOverlayEntries, typeName }: BinderRecord, indent: number) =>
-  when(
-    hasOverlayEntries,
-    line(indent, `${overlaySurfaceNames(typeName).loader}.Active?.Get(_model.Id.ToString())?.ApplyTo(_model);`),
-  )
+const overlayEntry = ({ typeName }: BinderRecord) =>
+  `${overlaySurfaceNames(typeName).loader}.Active?.Get(_model.Id.ToString())`
+
+const overlayLine = (binder: BinderRecord, indent: number) =>
+  when(binder.hasOverlayEntries, line(indent, `${overlayEntry(binder)}?.ApplyTo(_model);`))
 
 /** Assets have the last word, as they have after each change. */
 export const mountAsyncBody = (binder: BinderRecord): string =>
@@ -163,6 +163,21 @@ export const mountAsyncBody = (binder: BinderRecord): string =>
   actionReverseMountCalls(binder) +
   decodeMountCalls(binder) +
   overlayLine(binder, 12)
+
+/** Only these can tell that there is no such row: what a player lacks is nothing to tell. */
+export const hasMasterData = ({ loaders }: BinderRecord): boolean => loaders.some(({ isMasterData }) => isMasterData)
+
+/** Behind the values. A loader that did not run may know the row. */
+export function rememberWhetherKnown(binder: BinderRecord): string {
+  const found = binder.loaders
+    .filter(({ isMasterData }) => isMasterData)
+    .map((loader) => {
+      const runs = runsOf(binder, loader)
+      return `${when(runs, `!${runs} || `)}${renderCSharpIdentifier(loader.fieldName)} != null`
+    })
+  const assets = binder.hasOverlayEntries ? [`${overlayEntry(binder)} != null`] : []
+  return when(found.length > 0, line(12, `_isKnown = ${[...found, ...assets].join(' || ')};`))
+}
 
 function subscribeLoader(binder: BinderRecord, loader: LoaderRecord) {
   const { fieldName, apply, isMasterData } = loader

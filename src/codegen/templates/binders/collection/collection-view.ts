@@ -90,7 +90,7 @@ export function viewClass(typeName: string, collection: CollectionRecord): strin
         internal void MarkDead()
         {
             _dead = true;
-            _cache?.Clear();
+            _cache = null;
         }
 ${refNavFilters(typeName, collection.refNavFilters)}    }
 `
