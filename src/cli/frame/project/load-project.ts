@@ -107,7 +107,8 @@ export function refuseIncompleteLoad(label: string, diagnostics: readonly Diagno
   if (projectGapsOf(diagnostics).length === 0) return undefined
   const message =
     `Nothing was written: ${label} loaded with ${diagnostics.length} diagnostic(s), and generation refuses a project ` +
-    'whose load reports any, warnings included. Fix each one below, then run the command again.'
+    'whose load reports any, warnings included. Fix each one below, then run the command again; project check lists ' +
+    'them as well.'
   return CliFailure.operation(
     'CLI_PROJECT_INCOMPLETE',
     [message, ...diagnosticLines(diagnostics)].join('\n'),
