@@ -2,13 +2,19 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { executeGeneration, prepareGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { forecastOf } from '#core/project-report/forecast.ts'
+import { projectReport } from '#core/project-report/project-report.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { runCommand } from '#fixtures/cli-host.ts'
+import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
+import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 import { readOnlyRemedy } from './read-only-remedy.ts'
 
 const check = (projectDir: string, ...more: readonly string[]) =>
@@ -79,6 +85,23 @@ test('a dependency that is not declared is one error, whatever is read through i
   ])
 })
 
+test.each([
+  ['a fixed value that is gone', 'goods/master-data/md_bag/resource.json', /"value": 50/, '"value": null'],
+  [
+    'a resource whose keys an action takes',
+    'goods/action-transforms/at_giveItem.json',
+    /"resourceRef": \{[^}]*\},/,
+    '',
+  ],
+])('%s is one error, whatever lacks it', async (_, file, written, instead) => {
+  const projectDir = forThisTest(copySampleProject())
+  const path = join(projectDir, 'packages', file)
+  const text = readFileSync(path, 'utf8')
+  expect(text).toMatch(written)
+  writeFileSync(path, text.replace(written, instead))
+  expect((await check(projectDir)).err).toMatch(/\nThe project has 1 error$/)
+})
+
 test('what only the generator refuses is an error too', async () => {
   const name = { type: 'string', bindingHint: 'masterData' }
   const projectDir = await folderOf({
@@ -141,21 +164,39 @@ test('of a package that nobody can edit here the first line says how it is repla
 /** Of some 1,700 spoilt copies. With 1, all are tried, which takes minutes. */
 const EVERY = 60
 
-test('whenever templates are refused, the check ends with 1 and names something; whenever it ends with 0, they are written', async () => {
+/** What the marks of the window say before somebody presses a button; nothing for a folder that cannot be opened. */
+async function foretold(projectDir: string) {
+  const loaded = await createProjectFolderRepository().load(projectDir, catalog)
+  if (loaded.kind === 'failure') return undefined
+  const { data, diagnostics: load } = loaded.value
+  const run = executeGeneration(await prepareGeneration({ project: data.project, catalog, syntax }))
+  const reported = { project: data.project, catalog, load, run }
+  return {
+    errors: projectReport(reported).total,
+    deploy: forecastOf({ ...reported, operation: 'deploy' }).outcome === 'refused' ? 1 : 0,
+    code: forecastOf({ ...reported, operation: 'generation' }).outcome === 'refused' ? 1 : 0,
+  }
+}
+
+test('the check refuses exactly where templates or code are refused, and the window foretells all of it', async () => {
   const projectDir = forThisTest(copySampleProject())
-  const outDir = forThisTest(mkdtempSync(join(tmpdir(), 'varn-templates-')))
+  const outDir = forThisTest(mkdtempSync(join(tmpdir(), 'varn-written-')))
   const copies = Object.entries(filesIn(projectDir)).flatMap(([file, text]) =>
     spoiltCopiesOf(JSON.parse(text)).map(([place, spoilt]) => ({ file, text, place, spoilt })),
   )
-  const ended: Record<string, number> = {}
+  const ended = new Set<number>()
   for (const { file, text, place, spoilt } of copies.filter((_, index) => index % EVERY === 0)) {
     writeFileSync(join(projectDir, file), JSON.stringify(spoilt))
-    const { status, err } = await check(projectDir)
-    const written = await runCommand(['deploy', 'generate', '--dir', projectDir, '--out', outDir])
-    expect.soft(status === 0 && written.status !== 0, `${file} ${place}`).toBe(false)
-    expect.soft(status !== 0 && err.split('\n').length < 2, `${file} ${place}`).toBe(false)
-    ended[status] = (ended[status] ?? 0) + 1
+    const checked = await check(projectDir)
+    const { status: deploy } = await runCommand(['deploy', 'generate', '--dir', projectDir, '--out', outDir])
+    const { status: code } = await runCommand(['code', 'generate', '--dir', projectDir, '--out', outDir])
+    expect.soft(checked.status, `${file} ${place}`).toBe(Math.max(deploy, code))
+    expect.soft(checked.status === 0 || checked.err.split('\n').length > 1, `${file} ${place}`).toBe(true)
+    const [, count = '0'] = /The project has (\d+) error/.exec(checked.err) ?? []
+    const before = await foretold(projectDir)
+    if (before !== undefined) expect.soft(before, `${file} ${place}`).toEqual({ errors: Number(count), deploy, code })
+    ended.add(checked.status)
     writeFileSync(join(projectDir, file), text)
   }
-  expect(Object.keys(ended)).toEqual(['0', '1'])
+  expect(Array.from(ended).toSorted()).toEqual([0, 1])
 })

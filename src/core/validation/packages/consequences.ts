@@ -28,8 +28,22 @@ export function withoutConsequences(found: readonly Fault[], bound: ProjectPacka
     withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
   }
-  const judged = faults.map((fault) => (followsFrom(causes, fault, bound) ? noticeOf(fault) : fault))
+  const outputs = new Set<string>()
+  const judged = faults.map((fault) => {
+    const output = outputWithoutResource(fault)
+    const isTold = output !== undefined && outputs.size === outputs.add(output).size
+    return isTold || followsFrom(causes, fault, bound) ? noticeOf(fault) : fault
+  })
   return [...undeclared.map((packageId) => undeclaredDependency(packageId, bound)), ...judged]
+}
+
+/** One choice fills all fields of the request that take keys of the resource. */
+function outputWithoutResource(fault: Fault): string | undefined {
+  const error =
+    fault.family === 'actionTransform' && fault.source.kind === 'issue' ? fault.source.issue.error : undefined
+  return error?.kind === 'structural' && error.error.code === 'resourceKeyWithoutRef'
+    ? `${subjectKey(fault)} ${error.error.outputIndex}`
+    : undefined
 }
 
 type Causes = {

@@ -65,12 +65,25 @@ export function untoldFaults(ofDeployment: readonly Fault[], bound: ProjectPacka
     ...ofDeployment.filter(lacksOtherResources),
   ]
   for (const fault of inOrder) {
+    if (isToldAtFields(fault, bound, toldIn)) continue
     if (!mayFollow(fault) || !isConsequence(fault, untold, bound, toldIn)) {
       untold.push(missingFieldBehind(fault, bound, toldIn) ?? placedIn(fault, bound))
     }
   }
   const isUnchanged = untold.length === ofDeployment.length && untold.every((fault) => ofDeployment.includes(fault))
   return isUnchanged ? ofDeployment : untold
+}
+
+/** Whether each of the fields that nothing fills has an error of its own. */
+function isToldAtFields({ subject, source }: Fault, { project }: ProjectPackage, toldIn: ToldIn): boolean {
+  if (!('code' in source) || source.code !== 'requiredFieldsUnsent') return false
+  const resource = ProblemSubject.toKeyString(subject)
+  const told = toldIn(requirePackage(project, subject.packageId))
+    .filter((fault) => isCounted(fault) && ProblemSubject.toKeyString(fault.subject) === resource)
+    .map((fault) => placeOf(fault).inside)
+  return source.fields.every(({ fieldName }) =>
+    told.some((place) => place?.kind === 'field' && place.program === undefined && place.parameterName === fieldName),
+  )
 }
 
 /** The warning that a template has; other faults of a deployment stand for themselves. */
