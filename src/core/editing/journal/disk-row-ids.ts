@@ -1,9 +1,12 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { takenIdsOfMoves } from '#core/editing/grid/admission/move-refusals.ts'
+import { rowsToRekey } from '#core/editing/grid/admission/rekey-causes.ts'
 import type { AuthoredDomainInstance } from '#core/model/instances/instance-records.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { DanglingHolder } from '#core/rows/composition/id-changes/followed-package.ts'
 import { type InstanceIdRequest, rowIdKey } from '#core/rows/composition/id-changes/id-changes.ts'
 import { moveRows } from '#core/rows/composition/id-changes/renamed-instances.ts'
+import type { RowEffect } from '#core/rows/composition/id-changes/row-effects.ts'
 import { DomainTypeInstanceId, type PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -67,12 +70,46 @@ export function replaysUnderOldRowIds(before: Project, disk: Project): (replay: 
       const newIds = newRowIds(edited, project, isAsFound)
       // The edit is refused, or made in part, because others have taken an id that it gives.
       if (newIds.some((given) => rowsInTheWay(edited, given).length > 0)) return replay(project, catalog)
-      const renamed = underIds({ ...found, project: edited }, newIds).project
+      const renamed = withFollowingKeys(project, underIds({ ...found, project: edited }, newIds)).project
       underOldIds.set(renamed, { ...found, project: edited })
       return Result.success(renamed)
     })
   }
 }
+
+/** An id that follows from its key on disk does so after the edit too, whichever of both has changed the key. */
+function withFollowingKeys(disk: Project, rows: RowsUnderIds): RowsUnderIds {
+  const effects = changedRows(disk, rows.project)
+  const rekeyed = rowsToRekey({ before: disk, after: rows.project, effects }).filter(
+    ({ oldId, newId }) => oldId !== newId,
+  )
+  const ids = Array.from(
+    Map.groupBy(rekeyed, ({ packageId }) => packageId),
+    ([packageId, moves]): NewRowIds => {
+      const taken = takenIdsOfMoves(rows.project, packageId, moves)
+      return { packageId, requests: moves.filter(({ rowKey }) => !taken.has(rowKey)) }
+    },
+  ).filter(({ requests }) => requests.length > 0)
+  const moved = underIds(rows, ids)
+  // The keys of further rows may hold those that have moved.
+  return moved.project === rows.project ? rows : withFollowingKeys(disk, moved)
+}
+
+const changedRows = (before: Project, after: Project): readonly RowEffect[] =>
+  Array.from(after).flatMap(({ id: packageId, isEditable, authoredInstances }) => {
+    const earlier = before.getPackage(packageId)?.authoredInstances
+    if (!isEditable || earlier === undefined || earlier === authoredInstances) return []
+    return authoredInstances.types.flatMap((type) => {
+      const { rows } = authoredInstances.getByType(type)
+      if (rows === earlier.getByType(type).rows) return []
+      return rows.flatMap((row): readonly RowEffect[] => {
+        const { id: rowId, rowKey, values } = row
+        const isSame = earlier.get(rowKey) === row
+        const propertyIds = [...values.keys()]
+        return isSame ? [] : [{ packageId, type, rowKey, rowId, propertyIds, identityMoved: false, causes: [] }]
+      })
+    })
+  })
 
 /** Rows that have come since under one of the old ids stand under another one meanwhile. */
 const withFreedIds = (disk: Project, ids: readonly NewRowIds[]): readonly NewRowIds[] =>

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { gridCommand } from '#core/editing/grid/commands/execute-grid-command.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { commitPackageMutation } from '#core/model/project/edits/package-command.ts'
@@ -136,4 +136,44 @@ test('a condition follows the row that it names through the new ids of both side
   const { project } = replayed({ journal, disk, catalog: smallCatalog })
   const [type] = requirePackage(project, items.packageId).pkg.domainTypes
   expect(type?.declared.toArray()[1]?.requirement).toMatchObject({ condition: condition('saber') })
+})
+
+describe('an id that is made of another row', () => {
+  const worlds = new EditedRows('game.World', 'game')
+  const stages = new EditedRows('game.Stage', 'game')
+  const keyed = buildProject({
+    game: {
+      types: {
+        World: {},
+        Stage: { key: ['at', 'number'], properties: { at: 'ref World', number: 'int32' } },
+        Door: { key: ['in', 'side'], properties: { in: 'ref Stage', side: 'string' } },
+      },
+      rows: {
+        World: { hill: {} },
+        Stage: { 'hill.1': { at: 'hill', number: 1 } },
+        Door: { 'hill.1.left': { in: 'hill.1', side: 'left' } },
+      },
+    },
+  })
+  const toWood: Edit = [worlds, () => ({ type: 'RENAME_INSTANCE', ...worlds.rename('hill', 'wood') })]
+  const toSecond = set(stages, 'hill.1', { number: 2 })
+
+  test.each([
+    ['the row is renamed here and the rest of the key changed on disk', toWood, toSecond],
+    ['the row is renamed on disk and the rest of the key changed here', toSecond, toWood],
+  ])('follows both when %s', (_, mine, theirs) => {
+    const disk = Result.unwrap(replayOf(theirs, keyed)(keyed, smallCatalog))
+    const edit = {
+      dirtyVersion: 1,
+      before: keyed,
+      replay: replayOf(mine, keyed),
+      rows: { packageId: worlds.packageId, size: 1 },
+    }
+    const { project } = replayed({ journal: [edit], disk, catalog: smallCatalog })
+    expect(storedRows(project, 'game')).toEqual({
+      wood: {},
+      'wood.2': { at: 'wood', number: 2 },
+      'wood.2.left': { in: 'wood.2', side: 'left' },
+    })
+  })
 })
