@@ -21,10 +21,6 @@ export class DiagnosticIndex<Diagnostic extends RowDiagnostic> {
     }
   }
 
-  get isEmpty(): boolean {
-    return this.#byId.size === 0
-  }
-
   row(instanceId: DomainTypeInstanceId, rowKey?: AuthoredValueRowKey): readonly Diagnostic[] {
     return (rowKey === undefined ? this.#byId.get(instanceId) : this.#byRowKey.get(rowKey)) ?? EMPTY_ERRORS
   }

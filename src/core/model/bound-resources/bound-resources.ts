@@ -145,11 +145,6 @@ export class BoundUserDataResource extends BoundResource<UserDataResource> {
     return ExternalResourceRef.userData(this.pkg.id, this.resource.id)
   }
 
-  parent(): BoundUserDataResource | undefined {
-    const [parent] = ancestorsOf(this.pkg.userDataResources, this.resource).ancestors
-    return parent && bindUserDataResource(this.pkg, parent)
-  }
-
   get binderMount(): UserDataBinderMount {
     this.#binderMount ??= resolveUserDataBinderMount(this.pkg, this.resource)
     return this.#binderMount

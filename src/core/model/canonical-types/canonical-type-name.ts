@@ -1,6 +1,6 @@
 import { type BrandedText, brandText } from '#core/values/names/branded-text.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
-import { DomainTypeName } from '#core/values/names/names.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName } from '#core/values/names/names.ts'
 
 type DeclarationName = { readonly packageId: PackageId; readonly typeName: DomainTypeName }
 
@@ -18,14 +18,6 @@ export type CanonicalTypeNameKey = BrandedText<'CanonicalTypeNameKey'>
 export const CanonicalTypeNameKey = {
   fromParts: (packageId: PackageId, typeName: DomainTypeName): CanonicalTypeNameKey =>
     brandText(textOf({ packageId, typeName })),
-
-  parts(key: CanonicalTypeNameKey): DeclarationName {
-    const [packageId = '', typeName = ''] = key.split('/')
-    return { packageId: PackageId.trusted(packageId), typeName: DomainTypeName.trusted(typeName) }
-  },
-
-  /** For messages and for sorting. */
-  format: (key: CanonicalTypeNameKey): string => key,
 }
 
 /** Neither ids nor names hold a slash. */

@@ -77,7 +77,6 @@ export const ProjectLoadDiagnostics = {
   bindingPartialFailure: plain('binding_partial_failure'),
   duplicateId: plain('duplicate_id'),
   invalidEntry: plain('invalid_entry'),
-  missingReference: plain('missing_reference'),
   resourceDirNameMismatch: plain('resource_dir_name_mismatch'),
   schemaMismatch: plain('schema_mismatch'),
 

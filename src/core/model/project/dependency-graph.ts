@@ -5,7 +5,6 @@ import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import type { CyclicDependencyComponent, PackageDependencyCycle } from './dependency-cycles.ts'
 import {
-  type DependencyConnection,
   type DependencyFacts,
   type DependentPackage,
   dependencyFactsOf,
@@ -57,11 +56,6 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
     return this.facts.closureIncludes(this.#idOf(pkg), packageId)
   }
 
-  /** Whether `a` reaches `b`, which does not reach `a`. */
-  strictlyDependsOn(a: Package, b: Package): boolean {
-    return this.facts.strictlyDependsOn(this.#idOf(a), this.#idOf(b))
-  }
-
   /** In project order. */
   getDirectDependents(packageId: PackageId): readonly Package[] {
     return this.#packagesOf(this.facts.directDependentsOf(packageId))
@@ -70,10 +64,6 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
   /** All other packages that reach this one, in project order. */
   getTransitiveReverseDependents(packageId: PackageId): readonly Package[] {
     return this.#packagesOf(this.facts.transitiveDependentsOf(packageId))
-  }
-
-  dependencyConnection(pkg: Package, target: Package): DependencyConnection {
-    return this.facts.dependencyConnection(this.#idOf(pkg), this.#idOf(target))
   }
 
   findMissingDependencies(): readonly MissingDependency[] {

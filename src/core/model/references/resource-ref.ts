@@ -58,18 +58,12 @@ export const ExternalResourceRef = {
       ? ExternalResourceRef.masterData(sourcePackageId, target.resourceId)
       : ExternalResourceRef.userData(sourcePackageId, target.resourceId),
 
-  equals: (a: ExternalResourceRef, b: ExternalResourceRef): boolean =>
-    a.sourcePackageId === b.sourcePackageId && isSameTarget(a, b),
-
   /** The key text of the same reference as a `ResourceRef`. */
   keyOf: ({ sourcePackageId, resourceKind, resourceId }: ExternalResourceRef): string =>
     [ABSOLUTE_KEY_TAG, sourcePackageId, resourceKind, resourceId].join(RESOURCE_KEY_SEPARATOR),
 
   masterDataKey: (sourcePackageId: PackageId, resourceId: MasterDataResourceId): string =>
     ExternalResourceRef.keyOf(ExternalResourceRef.masterData(sourcePackageId, resourceId)),
-
-  userDataKey: (sourcePackageId: PackageId, resourceId: UserDataResourceId): string =>
-    ExternalResourceRef.keyOf(ExternalResourceRef.userData(sourcePackageId, resourceId)),
 
   /** Names one backend action on the resource. */
   actionKey: (ref: ExternalResourceRef, actionKey: ActionKey): string =>
@@ -121,9 +115,6 @@ export const ResourceRef = {
     return Result.map(restoreExternal(json), (ref) => ({ kind: 'external', ...ref }))
   },
 }
-
-const isSameTarget = (a: ResourceRefTarget, b: ResourceRefTarget): boolean =>
-  a.resourceKind === b.resourceKind && a.resourceId === b.resourceId
 
 function restoreExternal(json: unknown): Result<ExternalResourceRef, RestoreError> {
   const packageId = RestoreError.parseAt(['sourcePackageId'], RestoreError.fieldsOf(json).sourcePackageId, PackageId)

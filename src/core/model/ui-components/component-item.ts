@@ -8,7 +8,7 @@ import { type PackageId, UiComponentItemId } from '#core/values/names/identifier
 import { UnverifiedComponentClassName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { UiCondition } from './condition.ts'
-import { templateLabelPlaceholders, type UiLabelTemplate, uiTemplateLabelKeyMismatches } from './template-label.ts'
+import { templateLabelPlaceholders, type UiLabelTemplate } from './template-label.ts'
 import { UiValueSource } from './value-source.ts'
 
 type CommonFields = {
@@ -129,8 +129,6 @@ export const isUiConditionDrivenItem = (item: UiComponentItem): item is UiToggle
 export const UiComponentItem = {
   sources: uiComponentItemSources,
   templateLabelPlaceholders,
-  templateLabelKeyMismatches: uiTemplateLabelKeyMismatches,
-
   renamePackageId(item: UiComponentItem, oldId: PackageId, newId: PackageId): UiComponentItem {
     if (item.kind !== 'buttonAction' || item.targetResource === undefined) return item
     const targetResource = ExternalResourceRef.renamePackageId(item.targetResource, oldId, newId)

@@ -24,8 +24,6 @@ export const InstanceResolverRow = {
   ownerPackageIds: ({ origin }: InstanceResolverRow): readonly PackageId[] =>
     origin === undefined ? [] : [origin.authorPackageId],
 
-  storedId: ({ instance, originalInstance = instance }: InstanceResolverRow): MountedRowId => originalInstance.id,
-
   /** Two rows of a project share it exactly when they are the same row, selected for the same type. */
   qualifiedRowKey: ({ instance, origin }: InstanceResolverRow): string =>
     [

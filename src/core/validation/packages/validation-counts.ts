@@ -37,9 +37,6 @@ export const PackageValidationCounts = {
   }),
 
   total: (counts: PackageValidationCounts): number => Object.values(counts).reduce((sum, count) => sum + count, 0),
-
-  verdict: (counts: PackageValidationCounts): ValidationVerdict =>
-    validationVerdictOf(PackageValidationCounts.total(counts)),
 }
 
 export const validationVerdictOf = (count: number): ValidationVerdict => (count > 0 ? 'issues' : 'clear')

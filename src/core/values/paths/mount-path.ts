@@ -58,7 +58,6 @@ export const MountPath = {
   dependency,
   inlineElement,
 
-  isDependency: (path: MountPath): path is DependencyMountPath => path.kind === 'dependency',
   isInlineElement: (path: MountPath): path is InlineElementMountPath => path.kind === 'inlineElement',
 
   /** The domain type whose declaration holds what is mounted. */

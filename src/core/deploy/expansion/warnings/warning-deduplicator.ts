@@ -5,10 +5,6 @@ import { bindingExpansionWarningKey, referenceReadOf } from './warning-keys.ts'
 export class BindingExpansionWarningDeduplicator {
   readonly #keys = new Set<string>()
 
-  add(warning: BindingExpansionWarning): void {
-    if (isRepeatable(warning)) this.#keys.add(bindingExpansionWarningKey(warning))
-  }
-
   /** The warnings that say something new, in their order. */
   takeNew<Warning extends BindingExpansionWarning>(warnings: readonly Warning[]): readonly Warning[] {
     return warnings.filter((warning) => {

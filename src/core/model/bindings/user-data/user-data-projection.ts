@@ -3,7 +3,6 @@ import { OrderedBindings } from '#core/model/bindings/ordered-bindings.ts'
 import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type DomainTypeId, type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
@@ -37,9 +36,6 @@ const FIELDS: Readonly<Record<UserDataProjectionKind, readonly string[]>> = {
 }
 
 export const UserDataProjection = {
-  equals: (a: UserDataProjection, b: UserDataProjection): boolean =>
-    a === b || DomainFingerprint.canonicalize(a) === DomainFingerprint.canonicalize(b),
-
   targetsLocalType: ({ targetMountPath }: UserDataProjection, typeId: DomainTypeId): boolean =>
     MountPath.localTypeId(targetMountPath) === typeId,
 

@@ -13,15 +13,10 @@ const remembered = new WeakMap<ProjectStructure, ProjectDependencyTiers>()
 
 export class ProjectDependencyTiers {
   static readonly ORDER = DEPENDENCY_TIER_ORDER
-  static readonly #empty = new ProjectDependencyTiers(new Map())
   readonly #tiers: ReadonlyMap<PackageId, DependencyTier>
 
   private constructor(tiers: ReadonlyMap<PackageId, DependencyTier>) {
     this.#tiers = tiers
-  }
-
-  static empty(): ProjectDependencyTiers {
-    return ProjectDependencyTiers.#empty
   }
 
   /** The same object until something other than rows changes. */

@@ -145,10 +145,6 @@ export class ProjectTypeIndex<P extends IndexedPackage = Package> {
     return owner && this.#own(owner)
   }
 
-  firstDeclarationOfRoot(pkg: P, root: PackageTypeKey): ClosureMatch<P> {
-    return this.#ownMatch(this.#lookups.firstDeclarationOfRoot(this.#idOf(pkg), root))
-  }
-
   /** The declarations of a type in these packages on which no other of them builds. */
   furthestDeclarationsOfRoot(packages: Iterable<P>, root: PackageTypeKey): readonly PackageDeclaration<P>[] {
     const packageIds = Array.from(packages, (pkg) => this.#idOf(pkg))
