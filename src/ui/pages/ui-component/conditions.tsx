@@ -267,7 +267,7 @@ function LineRow({ field, line, path, wholePath, isNegated = false, isOutsideNeg
       data-testid="condition-line"
       data-field={fieldKey(place)}
       {...useTakingBack()}
-      className="flex min-w-0 flex-col gap-0.5"
+      className="flex min-w-0 flex-col gap-0.5 @max-[512px]/page:pb-2"
     >
       <div className="flex items-start gap-1">
         <div className="flex min-w-0 flex-1 flex-wrap items-start gap-x-2 gap-y-1">

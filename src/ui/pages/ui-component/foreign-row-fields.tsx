@@ -30,6 +30,8 @@ export function missingOf({ sourceDomainTypeId, rowId, propertyId }: RowPicks, t
   ])
 }
 
+const PICK_CLASSES = 'flex min-w-0 border-border not-first:border-l @max-[512px]/page:border-l-0'
+
 type ForeignRowFieldsProps = {
   source: UiForeignRowSource | undefined
   onChange: (source: UiValueSource) => void
@@ -67,7 +69,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
   const common = { disabled: !isEditable, portaled: true }
   return (
     <span data-wide className="grid min-w-0 flex-1 grid-cols-3 @max-[512px]/page:grid-cols-1">
-      <span className="flex min-w-0 border-border not-first:border-l">
+      <span className={PICK_CLASSES}>
         <SearchableSelect
           {...common}
           value={typeId}
@@ -82,7 +84,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
           testId="row-type"
         />
       </span>
-      <span className="flex min-w-0 border-border not-first:border-l">
+      <span className={PICK_CLASSES}>
         <SearchableSelect
           {...common}
           value={rowId}
@@ -96,7 +98,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
           testId="row-id"
         />
       </span>
-      <span className="flex min-w-0 border-border not-first:border-l">
+      <span className={PICK_CLASSES}>
         <SearchableSelect
           {...common}
           value={propertyId}

@@ -112,8 +112,11 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
           data-field={fieldKey({ scope: itemId, path: UiSlot.className })}
           className="min-w-0 @max-[672px]/page:order-1"
         >
-          <span className="flex min-w-0 items-center font-mono text-sm">
-            <span title={classPrefix} className="max-w-1/2 shrink-0 truncate pl-[9px] text-muted">
+          <span className={classNames('flex min-w-0 items-center font-mono text-sm', hasFields && CLASS_FRAME_CLASSES)}>
+            <span
+              title={classPrefix}
+              className={classNames('max-w-1/2 shrink-0 truncate text-muted', hasFields ? 'pl-2' : 'pl-[9px]')}
+            >
               {classPrefix}
             </span>
             {hasFields ? <ClassField {...props} /> : <span className="truncate">{item.componentClassName}</span>}
@@ -145,6 +148,12 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
     </tbody>
   )
 })
+
+/** Both halves of the name stand in one frame, which looks as that of a quiet field. */
+const CLASS_FRAME_CLASSES =
+  'rounded-md border border-transparent transition-colors hover:border-control/60 has-focus:border-control/60 ' +
+  'has-focus:bg-surface has-aria-invalid:border-destructive! has-focus-visible:outline-2 ' +
+  'has-focus-visible:outline-accent has-focus-visible:outline-offset-1'
 
 const PlainText = ({ children }: { children: string }) => (
   <span title={children} className="block min-w-0 select-text truncate px-[9px]">
@@ -194,8 +203,7 @@ function ClassField({ context, item, mark }: ItemRowProps) {
       {...(mark?.isAboutClass && { 'aria-invalid': true })}
       aria-label={t('pages:uiComponent.column.className')}
       data-cell="class"
-      // The first half ends where this one begins.
-      className="-ml-px px-0!"
+      className="border-0! bg-transparent! px-0! outline-none!"
       testId="item-class"
     />
   )

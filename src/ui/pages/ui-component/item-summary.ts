@@ -1,5 +1,6 @@
 import { type ConditionLine, isConditionGroup, testOf } from '#core/editing/ui-components/condition-changes.ts'
 import { subjectNameOf } from '#core/editing/ui-components/default-class-name.ts'
+import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
 import type { UiCondition } from '#core/model/ui-components/condition.ts'
@@ -7,7 +8,12 @@ import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
 import { assertNever } from '#core/values/invariant.ts'
 
-type Names = { readonly t: Translate; readonly reads: UiComponentContext | undefined }
+type Names = {
+  readonly t: Translate
+  /** Of a text that has one for each. */
+  readonly language: Language
+  readonly reads: UiComponentContext | undefined
+}
 
 /** What an item shows or does, in one line; empty as long as nothing is chosen. */
 export function itemSummary(item: UiComponentItem, names: Names): string {
@@ -22,7 +28,9 @@ export function itemSummary(item: UiComponentItem, names: Names): string {
     case 'buttonAction':
       return names.reads ? (subjectNameOf(item, names.reads.owner) ?? '') : ''
     case 'templateLabel':
-      return typeof item.template === 'string' ? item.template : (Object.values(item.template)[0] ?? '')
+      return typeof item.template === 'string'
+        ? item.template
+        : (item.template[names.language] ?? Object.values(item.template)[0] ?? '')
     case 'activeToggle':
     case 'interactable':
       return conditionSummary(item.condition, names)

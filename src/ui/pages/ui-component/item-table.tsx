@@ -5,6 +5,7 @@ import { ownedModelNames } from '#codegen/binders/context/owned-models.ts'
 import { withItem, withItemMoved, withoutItem } from '#core/editing/ui-components/item-changes.ts'
 import { UI_ITEM_KINDS, withItemKind } from '#core/editing/ui-components/item-kinds.ts'
 import { withoutEdit } from '#core/editing/ui-components/rebase-component.ts'
+import { languageOf } from '#core/messages/language.ts'
 import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
 import { emptyUiComponentItem, type UiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { UiSlot } from '#core/model/ui-components/item-slots.ts'
@@ -18,7 +19,7 @@ import { isMac } from '#ui/kit/is-mac.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { Menu, MenuChoices, MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { cellElement, moveInColumn, rowStepOf } from '#ui/pages/domain-type/properties/cell-keys.ts'
 import { useHiddenFields, VALUE_ATTRIBUTE } from '#ui/pages/resource/field-guide.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -33,6 +34,7 @@ type ItemSectionProps = { definition: UiComponentDefinition; findings: readonly 
 /** The items as a table of quiet cells. What does not fit into its line opens below it. */
 export function ItemSection({ definition, findings }: ItemSectionProps) {
   const t = useTranslate()
+  const language = languageOf(useLanguage())
   const { isEditable, edit, editItem } = useComponentEditing()
   const reads = useContext(ComponentReadsContext)
   const otherClasses = useContext(OtherClassesContext)
@@ -155,7 +157,7 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
               key={item.id}
               context={context}
               item={item}
-              summary={itemSummary(item, { t, reads })}
+              summary={itemSummary(item, { t, language, reads })}
               classPrefix={classPrefix ?? ''}
               mark={marks.get(item.id)}
               isOpen={reads !== undefined && openItems.has(item.id)}

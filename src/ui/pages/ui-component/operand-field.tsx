@@ -40,7 +40,10 @@ export function OperandField({ field, label, line, side, onChange }: OperandFiel
   const missing = source?.kind === 'unset' ? missingOf(picks, t) : undefined
   const isTold = !isList && findings.length > 0
   return (
-    <span data-field={fieldKey(field)} className="flex min-w-0 grow basis-56 flex-col gap-0.5 has-data-wide:basis-96">
+    <span
+      data-field={fieldKey(field)}
+      className="flex min-w-0 grow basis-56 flex-col gap-0.5 has-data-wide:basis-96 @max-[512px]/page:basis-full!"
+    >
       <FieldRowContext value={{ label, isInvalid: false, describedBy: isTold ? id : undefined }}>
         <RowPicksContext value={{ picks, setPicks }}>
           {isList ? (
