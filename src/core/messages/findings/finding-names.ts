@@ -168,11 +168,8 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
           return names.resource(packageId, subject.resourceId)
         case 'domainType':
           return names.type({ packageId, domainTypeId: subject.domainTypeId })
-        case 'uiComponent': {
-          const name = named(lookups.uiComponent?.(packageId, subject.definitionId), subject.definitionId)
-          // It is called like the type that it shows.
-          return t('common:label.noted', { name, note: t('pages:uiComponent.note') })
-        }
+        case 'uiComponent':
+          return named(lookups.uiComponent?.(packageId, subject.definitionId), subject.definitionId)
         case 'actionTransform':
           return names.transform(packageId, subject.actionTransformId)
         default:
