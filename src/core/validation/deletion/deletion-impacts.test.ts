@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
@@ -216,4 +217,12 @@ test('what was broken before is never blamed on a deletion, and the project stay
   const before = errorsOf()
   expect(thingsOf(deletion('event.Prize', damaged))).toEqual({})
   expect(errorsOf()).toEqual(before)
+})
+
+test('a project in which a deletion was tried is freed', async () => {
+  const tried = [...triedDeletions(GAME)].map((each) => {
+    forgottenBy(GAME, each)
+    return new WeakRef(each.after.structure)
+  })
+  await expect.poll(async () => (await areHeld(tried)).filter(Boolean).length).toBe(0)
 })

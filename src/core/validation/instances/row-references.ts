@@ -1,5 +1,4 @@
 import type { ProjectPackage, RefTargetRequest } from '#core/model/project/project-package.ts'
-import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { findRefErrors } from '#core/rows/checks/reference-errors.ts'
@@ -12,7 +11,7 @@ import {
 } from '#core/rows/checks/row-references.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import { RowIds } from '#core/rows/identity/references/reference-index.ts'
-import { entryOf } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type StoredRecord, storedValuesOf } from './row-findings.ts'
 
@@ -42,9 +41,10 @@ export function referenceScopeOf(
 
 type ErrorsOfRecord = (record: StoredRecord) => readonly InstanceCellError[]
 
+/** Of a project, only the ids of its rows are held: one in which a deletion was tried would else stay for good. */
 type Judged = {
-  inputs: readonly object[]
-  structure: ProjectStructure
+  inputs: readonly (RowIds | WeakRef<object>)[]
+  structure: WeakRef<object>
   readonly errors: WeakMap<StoredRecord, readonly InstanceCellError[]>
   /** Whether there are any. They name types and packages, which may get other names. */
   hasErrors: boolean
@@ -53,6 +53,10 @@ type Judged = {
 const lastJudged = new WeakMap<readonly ReferenceHolder[], Map<PackageId, Judged>>()
 
 const SOUND: readonly InstanceCellError[] = []
+
+const weakly = new WeakMap<object, WeakRef<object>>()
+
+const weakRefTo = (object: object): WeakRef<object> => cachedCompute(weakly, object, () => new WeakRef(object))
 
 /**
  * Judges only records that have changed since the package was last asked, and those that name an id which means
@@ -68,11 +72,15 @@ export function referenceErrors({ type, context, inputs }: ReferenceScope): Erro
   const last = ofType.get(pkg.id)
   const changed = last && idsChangedSince(last.inputs, inputs)
   const changedIds = changed && context.withIdsSeen(referencedTargets(type), changed)
-  const hasSameNames = last?.structure === structure
+  const hasSameNames = last?.structure.deref() === structure
   const isSame = last !== undefined && changedIds?.size === 0 && (hasSameNames || !last.hasErrors)
-  const judged: Judged = isSame ? last : { inputs, structure, errors: new WeakMap(), hasErrors: false }
-  judged.inputs = inputs
-  judged.structure = structure
+  const remembered = {
+    inputs: inputs.map((input) => (input instanceof RowIds ? input : weakRefTo(input))),
+    structure: weakRefTo(structure),
+  }
+  const judged: Judged = isSame
+    ? Object.assign(last, remembered)
+    : { ...remembered, errors: new WeakMap(), hasErrors: false }
   ofType.set(pkg.id, judged)
   const errorsBefore = (record: StoredRecord): readonly InstanceCellError[] | undefined => {
     if (last === undefined || last === judged || changedIds === undefined) return undefined
@@ -90,11 +98,13 @@ export function referenceErrors({ type, context, inputs }: ReferenceScope): Erro
 }
 
 /** The ids that may mean something else; nothing when nobody can tell. */
-function idsChangedSince(before: readonly object[], now: readonly object[]): ReadonlySet<string> | undefined {
+function idsChangedSince(before: Judged['inputs'], now: readonly object[]): ReadonlySet<string> | undefined {
   if (before.length !== now.length) return undefined
   const changed = new Set<string>()
   for (const [index, input] of now.entries()) {
-    const earlier = before[index]
+    const held = before[index]
+    const earlier = held instanceof WeakRef ? held.deref() : held
+    if (earlier === undefined) return undefined
     let ids: object | undefined = input
     while (ids !== earlier) {
       const since: RowIds['since'] = ids instanceof RowIds ? ids.since : undefined
