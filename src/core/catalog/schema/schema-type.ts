@@ -67,6 +67,20 @@ export const CatalogSchemaType = {
   primitive: (primitiveType: PrimitiveType): CatalogSchemaType => ({ kind: 'primitive', primitiveType }),
 
   action: (kind: ActionPropertyKind): CatalogSchemaType => ({ kind }),
+
+  /** What the client SDK takes for a single value: keys, choices and names of resources are texts there. */
+  sdkScalarOf(type: CatalogSchemaType): PrimitiveType | undefined {
+    switch (type.kind) {
+      case 'primitive':
+        return type.primitiveType
+      case 'enum':
+      case 'keyRef':
+      case 'zuqRef':
+        return 'string'
+      default:
+        return undefined
+    }
+  },
 }
 
 export const CatalogSchemaSlot = {

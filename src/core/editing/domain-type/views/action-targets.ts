@@ -2,7 +2,7 @@ import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import { getOperationActionEntriesForModel } from '#core/catalog/actions/operation-actions.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
-import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { classifyDelegatedActionTargetParameters } from '#core/model/compiled-types/delegated-actions/delegated-action-parameters.ts'
 import {
   collectHostMountedResources,
@@ -114,25 +114,12 @@ export function classifyOverridableParameters(catalog: Catalog, actionKey: Actio
 }
 
 function listElementOf(type: CatalogSchemaType): ListElement | undefined {
-  const primitiveType = typedAs(type)
+  const primitiveType = CatalogSchemaType.sdkScalarOf(type)
   if (primitiveType !== undefined) return { kind: 'scalar', primitiveType }
   if (type.kind !== 'innerModel') return undefined
   const fields = type.properties.flatMap((slot) => {
-    const fieldType = typedAs(slot.type)
+    const fieldType = CatalogSchemaType.sdkScalarOf(slot.type)
     return fieldType === undefined ? [] : [{ name: slot.name, primitiveType: fieldType }]
   })
   return { kind: 'fields', fields }
-}
-
-function typedAs(type: CatalogSchemaType): PrimitiveType | undefined {
-  switch (type.kind) {
-    case 'primitive':
-      return type.primitiveType
-    case 'enum':
-    case 'keyRef':
-    case 'zuqRef':
-      return 'string'
-    default:
-      return undefined
-  }
 }

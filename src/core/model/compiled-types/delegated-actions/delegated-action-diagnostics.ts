@@ -123,6 +123,7 @@ const VIEW_INDEPENDENT_PARAMETER_CAUSES: Readonly<Record<ParameterUnresolvableCa
   staticValueIncompatible: true,
   listEntriesNotList: true,
   listEntryNotScalar: true,
+  listEntryFieldUnsupported: true,
 }
 
 const VIEW_INDEPENDENT_REASONS: Readonly<Record<DelegatedActionUnresolvedReason['kind'], boolean>> = {

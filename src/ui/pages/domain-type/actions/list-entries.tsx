@@ -10,7 +10,7 @@ import { SourceField } from './value-fields.tsx'
 type ListEntriesProps = {
   entries: readonly ListEntryDraft[]
   element: ListElement | undefined
-  properties: readonly Pick<PropertyView, 'id' | 'name'>[]
+  properties: readonly Pick<PropertyView, 'id' | 'name' | 'type'>[]
   disabled: boolean
   onChange: (entries: readonly ListEntryDraft[]) => void
 }

@@ -1,4 +1,5 @@
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { canPassAs } from '#core/model/compiled-types/delegated-actions/delegated-action-parameters.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { Input } from '#ui/kit/fields/input.tsx'
@@ -94,7 +95,7 @@ type SourceFieldProps = {
   label: string
   source: SourceDraft
   type: PrimitiveType | undefined
-  properties: readonly HostProperty[]
+  properties: readonly (HostProperty & Pick<PropertyView, 'type'>)[]
   disabled: boolean
   onChange: (source: SourceDraft) => void
 }
@@ -126,7 +127,8 @@ export function SourceField({ label, source, type, properties, disabled, onChang
         <PropertyField
           label={label}
           propertyId={source.propertyId}
-          properties={properties}
+          properties={properties.filter((property) => type === undefined || canPassAs(property, type))}
+          currentName={properties.find(({ id }) => id === source.propertyId)?.name}
           disabled={disabled}
           onChange={(propertyId) => onChange({ kind: 'domainProperty', propertyId })}
         />
