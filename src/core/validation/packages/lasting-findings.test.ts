@@ -270,6 +270,13 @@ const choices = fc.record({
   third: fc.nat(50),
 })
 
+/** The key of a type refers to its own rows, one of which gets another id then. */
+const CIRCULAR_KEY = [
+  { edit: 10, pkg: 0, first: 0, second: 10, third: 0 },
+  { edit: 0, pkg: 0, first: 0, second: 0, third: 0 },
+  { edit: 2, pkg: 0, first: 0, second: 1, third: 0 },
+]
+
 test('after any edits the findings are those of the same project just loaded', () => {
   fc.assert(
     fc.property(fc.array(choices, { minLength: 5, maxLength: 15 }), (edits) => {
@@ -286,6 +293,6 @@ test('after any edits the findings are those of the same project just loaded', (
         expect(toldOf(project)).toEqual(toldOf(loaded))
       }
     }),
-    { numRuns: 20 },
+    { numRuns: 20, examples: [[CIRCULAR_KEY]] },
   )
 })
