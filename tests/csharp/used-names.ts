@@ -53,6 +53,8 @@ export function usedNames(root: Node): UsedNames {
       } else if (LOCALS.test(place)) names.locals.add(text)
       else if (!ELSEWHERE.test(place) && !isInitialized(parent, place) && !typeParameters.has(text)) {
         names.plain.add(text)
+        // C# looks for it under this name too.
+        if (place === 'attribute.name') names.plain.add(`${text}Attribute`)
         if (place === 'member_access_expression.expression') names.hideable.add(text)
       }
     }

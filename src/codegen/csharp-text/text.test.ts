@@ -13,13 +13,14 @@ test.each([
   ['ends of lines', 'a\r\nb\u0085\u2028\u2029', '"a\\r\\nb\\u0085\\u2028\\u2029"'],
   ['other control characters', '\0\t\u001b', '"\\0\\t\\u001b"'],
   ['half a character', 'a\ud83d', '"a\\ud83d"'],
+  ['marks that turn the line around', 'a\u202eb\u2066', '"a\\u202eb\\u2066"'],
   ['a whole one', '剣 😀', '"剣 😀"'],
 ])('a literal holds %s', (_, text, literal) => {
   expect(serializeCSharpStringLiteral(text)).toBe(literal)
 })
 
 test('a text cannot leave its comment or summary', () => {
-  expect(csharpComment('a\r\nb\u2028c\0d\ud83d')).toBe('a b c d\ufffd')
+  expect(csharpComment('a\r\nb\u2028c\0d\ud83d\u202e')).toBe('a b c d\ufffd')
   expect(csharpDocText('</summary>\n& more')).toBe('&lt;/summary&gt; &amp; more')
 })
 
