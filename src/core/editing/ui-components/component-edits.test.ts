@@ -21,7 +21,7 @@ import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { createUiComponent, editUiComponent } from './component-commands.ts'
 import { ComponentHistory } from './component-history.ts'
-import { withAddedCondition, withoutConditionAt, withTest } from './condition-changes.ts'
+import { keyedAfter, withAddedCondition, withoutConditionAt, withTest } from './condition-changes.ts'
 import { withProposedNames } from './default-class-name.ts'
 import { withItemMoved } from './item-changes.ts'
 import { withItemKind } from './item-kinds.ts'
@@ -212,6 +212,15 @@ test('a second condition makes the group, and goes with it', () => {
     kind: 'and',
     children: [is('cost'), { kind: 'or', children: [is('ends')] }],
   })
+})
+
+test.each<[string, readonly string[], readonly string[], string]>([
+  ['one above it', ['cost', 'ends'], ['title', 'cost', 'ends'], '2 0 1'],
+  ['another one changed', ['cost', 'cost'], ['title', 'cost'], '0 1'],
+  ['one deleted', ['cost', 'title', 'ends'], ['cost', 'ends'], '0 2'],
+])('a condition is known again with %s', (_, before, after, keys) => {
+  const known = keyedAfter({ children: [], keys: [] }, before.map(is))
+  expect(keyedAfter(known, after.map(is)).keys.join(' ')).toBe(keys)
 })
 
 test('a condition that is asked otherwise keeps what it asks about', () => {

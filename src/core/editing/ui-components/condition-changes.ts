@@ -2,6 +2,7 @@ import type { UiCondition } from '#core/model/ui-components/condition.ts'
 import { UiCondition as Condition } from '#core/model/ui-components/condition.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 
 export type ConditionGroup = Extract<UiCondition, { readonly kind: 'and' | 'or' }>
 
@@ -34,6 +35,33 @@ export function withConditionAt(
   return isConditionGroup(condition) && child !== undefined
     ? { ...condition, children: condition.children.with(position, withConditionAt(child, rest, change)) }
     : condition
+}
+
+/** The conditions of a group, each with a key by which it is known again. */
+export type KeyedConditions = { readonly children: readonly UiCondition[]; readonly keys: readonly number[] }
+
+/** A condition that others have only moved keeps its key, and so does one that was changed in its place. */
+export function keyedAfter(known: KeyedConditions, children: readonly UiCondition[]): KeyedConditions {
+  const [before, after] = [known.children, children].map((conditions) => conditions.map(DomainFingerprint.canonicalize))
+  const free = new Map(known.keys.map((key, place) => [key, before?.[place]]))
+  const taken = new Map<number, number>()
+  const take = (place: number, key: number | undefined) => {
+    if (!taken.has(place) && key !== undefined && free.delete(key)) taken.set(place, key)
+  }
+  for (const [place, text] of after?.entries() ?? []) if (text === before?.[place]) take(place, known.keys[place])
+  for (const [place, text] of after?.entries() ?? [])
+    take(
+      place,
+      [...free.keys()].find((key) => free.get(key) === text),
+    )
+  let last = Math.max(-1, ...known.keys)
+  return {
+    children,
+    keys: children.map((_, place) => {
+      take(place, known.keys[place])
+      return taken.get(place) ?? ++last
+    }),
+  }
 }
 
 /** A single condition needs no group; a second one makes it. */

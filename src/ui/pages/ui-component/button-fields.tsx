@@ -20,6 +20,7 @@ import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { ReadText } from './read-text.tsx'
 import { SourceEditor } from './source-editor.tsx'
 
 const TEXT = PropertyType.primitive('string')
@@ -65,29 +66,32 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   return (
     <>
       <FieldRow field={{ scope: item.id, path: UiSlot.action }} label={label} isRequired>
-        <span data-field-value className="flex">
-          <SearchableSelect
-            value={key}
-            valueLabel={action?.authored.methodName ?? key}
-            options={() =>
-              owner.actions.map((each) => ({
-                value: each.authored.stableKey,
-                label: UiSourcePolicy.isSelectableDelegatedAction(each)
-                  ? each.authored.methodName
-                  : t('pages:uiComponent.actionAtFault', { name: each.authored.methodName }),
-                description: resourceLabel(each.authored.targetResource) ?? '',
-              }))
-            }
-            onValueChange={choose}
-            placeholder={t('pages:uiComponent.chooseAction')}
-            searchPlaceholder={t('pages:uiComponent.searchActions')}
-            emptyText={t('pages:uiComponent.noActionFound')}
-            aria-label={label}
-            disabled={!isEditable}
-            portaled
-            testId="button-action"
-          />
-        </span>
+        {isEditable ? (
+          <span data-field-value className="flex">
+            <SearchableSelect
+              value={key}
+              valueLabel={action?.authored.methodName ?? key}
+              options={() =>
+                owner.actions.map((each) => ({
+                  value: each.authored.stableKey,
+                  label: UiSourcePolicy.isSelectableDelegatedAction(each)
+                    ? each.authored.methodName
+                    : t('pages:uiComponent.actionAtFault', { name: each.authored.methodName }),
+                  description: resourceLabel(each.authored.targetResource) ?? '',
+                }))
+              }
+              onValueChange={choose}
+              placeholder={t('pages:uiComponent.chooseAction')}
+              searchPlaceholder={t('pages:uiComponent.searchActions')}
+              emptyText={t('pages:uiComponent.noActionFound')}
+              aria-label={label}
+              portaled
+              testId="button-action"
+            />
+          </span>
+        ) : (
+          <ReadText>{action?.authored.methodName ?? key ?? ''}</ReadText>
+        )}
       </FieldRow>
       {parameters.map(({ name, primitiveType, required }) => (
         <FieldRow

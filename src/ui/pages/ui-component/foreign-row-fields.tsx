@@ -10,7 +10,7 @@ import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { referenceOptions } from '#ui/pages/master-data-grid/cells/ref-options.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { useComponentReads } from './component-editing.ts'
 import { useTypeOptions } from './type-options.ts'
 
 /** Stored once all three are chosen. */
@@ -45,7 +45,6 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
   const { companionOf } = useComponentReads()
-  const { isEditable } = useComponentEditing()
   const { typeOptions, isExtension } = useTypeOptions()
   const { picks: picked, setPicks } = useContext(RowPicksContext)
   const picks: RowPicks = source ?? picked
@@ -66,12 +65,11 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
     if (isWhole || source !== undefined) onChange(whole)
   }
   const pickType = (sourceDomainTypeId: DomainTypeId) => pick({ sourceDomainTypeId })
-  const common = { disabled: !isEditable, portaled: true }
   return (
     <span data-wide className="grid min-w-0 flex-1 grid-cols-3 @max-[512px]/page:grid-cols-1">
       <span className={PICK_CLASSES}>
         <SearchableSelect
-          {...common}
+          portaled
           value={typeId}
           valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={typeOptions}
@@ -86,7 +84,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
       </span>
       <span className={PICK_CLASSES}>
         <SearchableSelect
-          {...common}
+          portaled
           value={rowId}
           valueLabel={rowId}
           options={() => (typeId === undefined ? [] : rowsOf(typeId))}
@@ -100,7 +98,7 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
       </span>
       <span className={PICK_CLASSES}>
         <SearchableSelect
-          {...common}
+          portaled
           value={propertyId}
           valueLabel={propertyId && (owner?.properties.byId.get(propertyId)?.name ?? formatUnresolvedId(t, propertyId))}
           options={() => properties.map(({ id, name }) => ({ value: id, label: name }))}

@@ -22,6 +22,7 @@ import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { ButtonFields } from './button-fields.tsx'
 import { useComponentEditing, useComponentReads } from './component-editing.ts'
 import { ConditionField } from './conditions.tsx'
+import { ReadText } from './read-text.tsx'
 import { SourceEditor } from './source-editor.tsx'
 import { TemplateFields } from './template-fields.tsx'
 
@@ -93,7 +94,8 @@ function ItemSource({ item, slot, name }: ItemSourceProps) {
       field={{ scope: item.id, path }}
       label={label}
       isRequired={name !== 'min'}
-      {...((item.kind === 'value' || item.kind === 'image') && { note: t(`pages:uiComponent.hint.${item.kind}`) })}
+      {...(isEditable &&
+        (item.kind === 'value' || item.kind === 'image') && { note: t(`pages:uiComponent.hint.${item.kind}`) })}
       hasRowsInside={slot.source.kind === 'tableBand'}
       end={
         name === 'min' && isEditable && slot.source.kind !== 'unset' ? (
@@ -193,17 +195,21 @@ function BandRows({ item, name }: { item: UiGaugeItem; name: 'max' | 'min' }) {
         />
       </FieldRow>
       <FieldRow field={{ scope: item.id, path: UiSlot.below(name, 'edge') }} label={edgeLabel} level={1}>
-        <Choice
-          label={edgeLabel}
-          value={band.edge}
-          options={(['lower', 'upper'] as const).map((edge) => ({
-            value: edge,
-            label: t(`pages:uiComponent.edge.${edge}`),
-          }))}
-          disabled={!isEditable}
-          onChoose={(edge) => change({ edge })}
-          testId="band-edge"
-        />
+        {isEditable ? (
+          <Choice
+            label={edgeLabel}
+            value={band.edge}
+            options={(['lower', 'upper'] as const).map((edge) => ({
+              value: edge,
+              label: t(`pages:uiComponent.edge.${edge}`),
+            }))}
+            disabled={false}
+            onChoose={(edge) => change({ edge })}
+            testId="band-edge"
+          />
+        ) : (
+          <ReadText>{t(`pages:uiComponent.edge.${band.edge}`)}</ReadText>
+        )}
       </FieldRow>
     </>
   )
@@ -224,9 +230,14 @@ function DescriptionField({ item }: { item: UiComponentItem }) {
       return undefined
     },
   })
+  if (!isEditable && item.description === undefined) return null
   return (
     <FieldRow field={{ scope: item.id, path: 'description' }} label={label}>
-      <Input {...fieldProps} aria-label={label} disabled={!isEditable} className="h-7!" testId="item-description" />
+      {isEditable ? (
+        <Input {...fieldProps} aria-label={label} className="h-7!" testId="item-description" />
+      ) : (
+        <ReadText>{item.description ?? ''}</ReadText>
+      )}
     </FieldRow>
   )
 }
@@ -247,9 +258,14 @@ function FallbackField({ item }: { item: FallbackItem }) {
       return undefined
     },
   })
+  if (!isEditable && !stored) return null
   return (
     <FieldRow field={{ scope: item.id, path: member }} label={label}>
-      <Input {...fieldProps} aria-label={label} disabled={!isEditable} className="h-7!" testId="item-fallback" />
+      {isEditable ? (
+        <Input {...fieldProps} aria-label={label} className="h-7!" testId="item-fallback" />
+      ) : (
+        <ReadText>{stored ?? ''}</ReadText>
+      )}
     </FieldRow>
   )
 }

@@ -8,7 +8,7 @@ import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
 import { assertNever } from '#core/values/invariant.ts'
 
-type Names = {
+export type ItemWords = {
   readonly t: Translate
   /** Of a text that has one for each. */
   readonly language: Language
@@ -16,7 +16,7 @@ type Names = {
 }
 
 /** What an item shows or does, in one line; empty as long as nothing is chosen. */
-export function itemSummary(item: UiComponentItem, names: Names): string {
+export function itemSummary(item: UiComponentItem, names: ItemWords): string {
   switch (item.kind) {
     case 'label':
     case 'value':
@@ -40,13 +40,13 @@ export function itemSummary(item: UiComponentItem, names: Names): string {
 }
 
 /** The first test, and how many more there are. */
-function conditionSummary(condition: UiCondition, names: Names): string {
+function conditionSummary(condition: UiCondition, names: ItemWords): string {
   const lines = linesOf(condition, names)
   const [first = '', ...others] = lines
   return others.length === 0 ? first : names.t('pages:uiComponent.summary.more', { first, count: others.length })
 }
 
-function linesOf(condition: UiCondition, names: Names): readonly string[] {
+function linesOf(condition: UiCondition, names: ItemWords): readonly string[] {
   if (isConditionGroup(condition)) return condition.children.flatMap((child) => linesOf(child, names))
   if (condition.kind !== 'not') return [lineText(condition, false, names)]
   const { child } = condition
@@ -54,7 +54,8 @@ function linesOf(condition: UiCondition, names: Names): readonly string[] {
   return linesOf(child, names).map((line) => names.t('pages:uiComponent.summary.not', { condition: line }))
 }
 
-function lineText(line: ConditionLine, isNegated: boolean, names: Names): string {
+/** One test of a condition, as a sentence. */
+export function lineText(line: ConditionLine, isNegated: boolean, names: ItemWords): string {
   const test = testOf(line, isNegated)
   if (line.kind === 'comparison') {
     const [lhs, rhs] = [line.lhs, line.rhs].map((source) => sourceText(source, names) || '…')
@@ -65,7 +66,8 @@ function lineText(line: ConditionLine, isNegated: boolean, names: Names): string
   return names.t(`pages:uiComponent.summary.${isNegated ? 'isNotSet' : 'isSet'}`, { name })
 }
 
-function sourceText(source: UiValueSource, { t, reads }: Names): string {
+/** Where a value comes from, by the name of the property, or the value itself. */
+export function sourceText(source: UiValueSource, { t, reads }: ItemWords): string {
   switch (source.kind) {
     case 'unset':
       return ''
@@ -78,8 +80,12 @@ function sourceText(source: UiValueSource, { t, reads }: Names): string {
         source.rowId,
         reads?.companionOf(source.sourceDomainTypeId)?.properties.byId.get(source.propertyId)?.name ?? '…',
       ].join('.')
-    case 'tableBand':
-      return t('pages:resource.source.kind.tableBand')
+    case 'tableBand': {
+      const { sourceDomainTypeId: typeId, table } = source
+      const owner = typeId && reads?.companionOf(typeId)
+      const listed = table.kind === 'property' ? owner?.properties.byId.get(table.propertyId) : undefined
+      return owner && listed ? `${owner.name}.${listed.name}` : t('pages:resource.source.kind.tableBand')
+    }
     default:
       return assertNever(source)
   }

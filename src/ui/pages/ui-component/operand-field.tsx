@@ -16,7 +16,7 @@ import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
-import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { useComponentReads } from './component-editing.ts'
 import { missingOf, type RowPicks, RowPicksContext } from './foreign-row-fields.tsx'
 import { SourceEditor } from './source-editor.tsx'
 
@@ -132,7 +132,6 @@ function ParentListField({
   onChange: (line: UiCondition) => void
 }) {
   const t = useTranslate()
-  const { isEditable } = useComponentEditing()
   const { ownerOf } = useComponentReads()
   const found = line.source && ownerOf(line.source)
   const properties = found?.kind === 'success' ? found.value.properties : undefined
@@ -141,7 +140,6 @@ function ParentListField({
   return (
     <SourceField
       source="parentList"
-      disabled={!isEditable}
       sources={() => [{ source: 'domainProperty' }, { source: 'parentList' }]}
       onChooseSource={(chosen) => {
         if (chosen === 'domainProperty') onChange({ kind: 'truthy', source: UiValueSource.unset })
@@ -158,7 +156,6 @@ function ParentListField({
           }))
         }
         onChoose={(chosen) => onChange({ ...line, list: UiValueSource.property(PropertyId.trusted(chosen)) })}
-        disabled={!isEditable}
       />
     </SourceField>
   )

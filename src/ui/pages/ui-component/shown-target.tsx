@@ -44,22 +44,27 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
         <label htmlFor={id} className="font-semibold">
           {t('pages:uiComponent.shows')}
         </label>
-        <span data-field-value className="w-64 max-w-full">
-          <SearchableSelect
-            id={id}
-            value={key}
-            valueLabel={componentLabel(target, pkg.id, project, t)}
-            options={() => targetOptions(choices())}
-            onValueChange={choose}
-            placeholder={t('pages:uiComponent.chooseTarget')}
-            searchPlaceholder={t('pages:uiComponent.searchTargets')}
-            emptyText={t('pages:uiComponent.noTarget')}
-            aria-invalid={findings.length > 0}
-            disabled={!isEditable}
-            portaled
-            testId="component-target"
-          />
-        </span>
+        {isEditable ? (
+          <span data-field-value className="w-64 max-w-full">
+            <SearchableSelect
+              id={id}
+              value={key}
+              valueLabel={componentLabel(target, pkg.id, project, t)}
+              options={() => targetOptions(choices())}
+              onValueChange={choose}
+              placeholder={t('pages:uiComponent.chooseTarget')}
+              searchPlaceholder={t('pages:uiComponent.searchTargets')}
+              emptyText={t('pages:uiComponent.noTarget')}
+              aria-invalid={findings.length > 0}
+              portaled
+              testId="component-target"
+            />
+          </span>
+        ) : (
+          <span id={id} className="select-text">
+            {componentLabel(target, pkg.id, project, t)}
+          </span>
+        )}
       </div>
       {findings.map(({ key: findingKey, severity, message }) => (
         <DiagnosticText key={findingKey} severity={severity}>

@@ -13,6 +13,8 @@ import { type FieldSource, SourceField } from '#ui/pages/resource/source-field.t
 import { ParameterValue } from '#ui/pages/transform-call/parameter-value.tsx'
 import { useComponentEditing, useComponentReads } from './component-editing.ts'
 import { ForeignRowFields } from './foreign-row-fields.tsx'
+import { sourceText } from './item-summary.ts'
+import { ReadText, useItemWords } from './read-text.tsx'
 import { TableBandFields } from './table-band-fields.tsx'
 
 export type SourceKind = Exclude<UiValueSource['kind'], 'unset'>
@@ -43,8 +45,13 @@ type SourceEditorProps = {
 
 /** Where an item takes a value from, and the value. */
 export function SourceEditor(props: SourceEditorProps) {
-  const { source, kinds, onChange, further } = props
   const { isEditable } = useComponentEditing()
+  const words = useItemWords()
+  return isEditable ? <EditedSource {...props} /> : <ReadText>{sourceText(props.source, words)}</ReadText>
+}
+
+function EditedSource(props: SourceEditorProps) {
+  const { source, kinds, onChange, further } = props
   /** Chosen while nothing stands there yet. */
   const [wanted, setWanted] = useState<SourceKind>()
   const [first = 'property'] = kinds
@@ -54,7 +61,6 @@ export function SourceEditor(props: SourceEditorProps) {
   return (
     <SourceField
       source={SHOWN_SOURCES[kind]}
-      disabled={!isEditable}
       {...(hasChoice && {
         sources: () => [
           ...offered.map((each) => ({ source: SHOWN_SOURCES[each] })),
@@ -79,7 +85,6 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
   const t = useTranslate()
   const { owner } = useComponentReads()
   const { pkg } = usePackagePage()
-  const { isEditable } = useComponentEditing()
   const { label, source, properties, literalType, onChange } = props
   switch (kind) {
     case 'property': {
@@ -92,13 +97,12 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
             properties.map(({ id, name, type }) => ({ value: id, label: name, description: typeText(t, type) }))
           }
           onChoose={(chosen) => onChange(UiValueSource.property(PropertyId.trusted(chosen)))}
-          disabled={!isEditable}
           defaultOpen={wasChosen && source.kind === 'unset'}
         />
       )
     }
     case 'literal':
-      return isEditable ? (
+      return (
         <ParameterValue
           label={label}
           type={literalTypeOf(literalType)}
@@ -108,8 +112,6 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
           commitOn="confirm"
           testId="literal-value"
         />
-      ) : (
-        <span className="select-text truncate px-2 py-1">{source.kind === 'literal' ? String(source.value) : ''}</span>
       )
     case 'foreignRow':
       return (

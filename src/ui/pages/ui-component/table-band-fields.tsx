@@ -4,7 +4,7 @@ import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { useComponentReads } from './component-editing.ts'
 import { useTypeOptions } from './type-options.ts'
 
 type TableBandFieldsProps = {
@@ -25,7 +25,6 @@ export const EMPTY_BAND: UiTableBandSource = {
 export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: TableBandFieldsProps) {
   const t = useTranslate()
   const { companionOf } = useComponentReads()
-  const { isEditable } = useComponentEditing()
   const { typeOptions, isExtension } = useTypeOptions()
   const { sourceDomainTypeId: typeId, table } = source
   const owner = typeId && companionOf(typeId)
@@ -37,12 +36,11 @@ export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: 
     onChange({ ...source, sourceDomainTypeId, table: hasOne ? UiValueSource.property(only.id) : UiValueSource.unset })
   }
   const tableId = table.kind === 'property' ? table.propertyId : undefined
-  const common = { disabled: !isEditable, portaled: true }
   return (
     <span className="grid min-w-0 flex-1 grid-cols-2">
       <span className="flex min-w-0 border-border not-first:border-l">
         <SearchableSelect
-          {...common}
+          portaled
           value={typeId}
           valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
           options={() => typeOptions((id) => companionOf(id)?.isProjectSingleEntry === true)}
@@ -57,7 +55,7 @@ export function TableBandFields({ source = EMPTY_BAND, onChange, defaultOpen }: 
       </span>
       <span className="flex min-w-0 border-border not-first:border-l">
         <SearchableSelect
-          {...common}
+          portaled
           value={tableId}
           valueLabel={tableId && (owner?.properties.byId.get(tableId)?.name ?? formatUnresolvedId(t, tableId))}
           options={() => (typeId ? tablesOf(typeId) : []).map(({ id, name }) => ({ value: id, label: name }))}

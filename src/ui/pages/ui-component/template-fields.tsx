@@ -13,6 +13,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { useComponentEditing, useComponentReads } from './component-editing.ts'
+import { ReadText } from './read-text.tsx'
 import { SourceEditor } from './source-editor.tsx'
 
 const TEXT = PropertyType.primitive('string')
@@ -90,17 +91,18 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
           />
         </FieldRow>
       ))}
-      <FieldRow field={{ scope: item.id, path: 'languages' }} label={languagesLabel}>
-        <span className="flex h-7 items-center">
-          <CheckBox
-            aria-label={languagesLabel}
-            checked={typeof template !== 'string'}
-            disabled={!isEditable}
-            onCheckedChange={(isLocalized) => setTemplate(isLocalized ? inEachLanguage : inOneLanguage)}
-            testId="template-languages"
-          />
-        </span>
-      </FieldRow>
+      {isEditable && (
+        <FieldRow field={{ scope: item.id, path: 'languages' }} label={languagesLabel}>
+          <span className="flex h-7 items-center">
+            <CheckBox
+              aria-label={languagesLabel}
+              checked={typeof template !== 'string'}
+              onCheckedChange={(isLocalized) => setTemplate(isLocalized ? inEachLanguage : inOneLanguage)}
+              testId="template-languages"
+            />
+          </span>
+        </FieldRow>
+      )}
     </>
   )
 }
@@ -146,18 +148,21 @@ function TemplateText({ item, path, label, text, hasHint, onChange }: TemplateTe
       field={{ scope: item.id, path }}
       label={label}
       isRequired
-      {...(hasHint && { note: t('pages:uiComponent.templateHint') })}
+      {...(hasHint && isEditable && { note: t('pages:uiComponent.templateHint') })}
     >
-      <span data-field-value className="flex">
-        <TextArea
-          {...fieldProps}
-          aria-label={label}
-          disabled={!isEditable}
-          onEnter={fieldProps.onBlur}
-          className="min-h-7 py-0.75!"
-          testId="item-template"
-        />
-      </span>
+      {isEditable ? (
+        <span data-field-value className="flex">
+          <TextArea
+            {...fieldProps}
+            aria-label={label}
+            onEnter={fieldProps.onBlur}
+            className="min-h-7 py-0.75!"
+            testId="item-template"
+          />
+        </span>
+      ) : (
+        <ReadText>{text}</ReadText>
+      )}
     </FieldRow>
   )
 }
