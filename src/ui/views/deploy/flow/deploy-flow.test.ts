@@ -445,6 +445,21 @@ test('an edited stack name voids the comparison at once, and the new one is comp
   expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'stackNames' } })
 })
 
+test('a stack that a colleague deletes right before the sending is told as made anew', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  backend.deploy('items', templateOf('old', 'items'))
+  await review()
+  backend.accidents = {
+    accidentOf(request) {
+      if (request === 'send') backend.stacks.delete('items')
+      return undefined
+    },
+  }
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(outcomes(flow.entries)).toEqual({ items: 'created' })
+})
+
 test('a comparison that failed can be repeated, or left out where one package is deployed alone', async () => {
   let fails = true
   const { flow, actions, until, review } = openFlow(projectOf({ items: ['items'], shop: ['shop'] }), {

@@ -101,7 +101,10 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
     update(run, step, failedDeployState(error))
     return STOPPED
   }
-  return watch(run, step, { status: 'polling', effect: effect ?? sent.value.action, pollingStatus: null })
+  const { action } = sent.value
+  // Others may delete the stack after the comparison, and the data of its players with it.
+  const told = action === 'created' ? action : (effect ?? action)
+  return watch(run, step, { status: 'polling', effect: told, pollingStatus: null })
 }
 
 /** A template that is under way, be it this one that was sent without an answer, keeps KVX from taking another one. */
