@@ -127,6 +127,12 @@ test.each([
   ['has a placeholder', 'Next door', 'TODO', 'en: placeholder, identifier, link or stray blank in "TODO"'],
   ['has a full stop after a title', 'Next door', 'Next door.', 'en: a title or label has no closing full stop'],
   [
+    'has an example that cannot be copied',
+    '# of a house\n  > Opens and closes.',
+    '\n  > {"open": true',
+    'en: placeholder, identifier, link or stray blank in "{"open": true"',
+  ],
+  [
     'explains in half a sentence',
     '# of a house\n  > Opens and closes.',
     '\n  > Opens and closes',

@@ -142,11 +142,23 @@ function styleProblems({ names }: CommonTexts, { at, title, explanation }: Descr
       if (CLOSING_STOP.test(title[language])) faults.push('a title or label has no closing full stop')
     }
     for (const { [language]: paragraph } of explanation) {
+      if (isExample(paragraph)) continue
       faults.push(...wordingFaults(paragraph, language, names))
       if (!CLOSING_STOP.test(paragraph)) faults.push('an explanation is a full sentence with a full stop')
     }
     return faults.map((fault) => badStyle(at, `${language}: ${fault}`))
   })
+}
+
+/** A value to copy, the same in every language. */
+function isExample(paragraph: string): boolean {
+  if (!paragraph.startsWith('{')) return false
+  try {
+    JSON.parse(paragraph)
+    return true
+  } catch {
+    return false
+  }
 }
 
 function wordingFaults(text: string, language: Language, names: CommonTexts['names']): string[] {

@@ -32,6 +32,15 @@ test.each<[string, Language, string]>([
   ['ガチャ', 'ja', 'lottery'],
   ['에너지', 'ko', 'stamina'],
   ['expiry', 'en', 'inventory'],
+  ['new player', 'en', 'loginReward'],
+  ['starting gold', 'en', 'loginReward'],
+  ['first login', 'en', 'loginReward'],
+  ['新規プレイヤー', 'ja', 'loginReward'],
+  ['初期ゴールド', 'ja', 'loginReward'],
+  ['初回ログイン', 'ja', 'loginReward'],
+  ['신규 플레이어', 'ko', 'loginReward'],
+  ['시작 골드', 'ko', 'loginReward'],
+  ['첫 로그인', 'ko', 'loginReward'],
 ])('who looks for %s finds its service first', (search, language, expected) => {
   const entries = roots.map((offered) => modelEntryOf(offered, language))
   expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)
