@@ -108,22 +108,25 @@ test('types that need the same class are refused where they are declared; copies
   expect(typePreviewFiles(copied.artifacts, hero)).toHaveLength(7)
 })
 
+const using = (methodName: string) => ({
+  methodName,
+  targetActionKey: 'KvxShop:ItemModel:Buy',
+  targetResource: { sourcePackageId: 'base', resourceKind: 'masterData', resourceId: 'md_Items' },
+  parameterOverrides: [{ parameterName: 'quantity', source: { kind: 'static', value: 1 } }],
+})
+
+const shopWith = (...methodNames: readonly string[]): ShortPackage => ({
+  types: { Item: { properties: { code: 'string' }, delegatedActions: methodNames.map(using) } },
+  masterData: {
+    Shop: { model: 'shop/Namespace', bindings: { name: 'static main' } },
+    Items: { model: 'shop/ItemModel', parent: 'Shop', mount: 'Item', bindings: { name: 'Item.code' } },
+  },
+})
+
 test('a class cannot have a method and a property of one name, whichever packages they come from', () => {
-  const use = {
-    methodName: 'Bonus',
-    targetActionKey: 'KvxShop:ItemModel:Buy',
-    targetResource: { sourcePackageId: 'base', resourceKind: 'masterData', resourceId: 'md_Items' },
-    parameterOverrides: [{ parameterName: 'quantity', source: { kind: 'static', value: 1 } }],
-  }
   const outcome = generate({
-    base: {
-      types: { Item: { properties: { code: 'string' } } },
-      masterData: {
-        Shop: { model: 'shop/Namespace', bindings: { name: 'static main' } },
-        Items: { model: 'shop/ItemModel', parent: 'Shop', mount: 'Item', bindings: { name: 'Item.code' } },
-      },
-    },
-    method: { on: ['base'], overlays: { Item: { of: 'base.Item', delegatedActions: [use] } } },
+    base: shopWith(),
+    method: { on: ['base'], overlays: { Item: { of: 'base.Item', delegatedActions: [using('Bonus')] } } },
     property: { on: ['base'], overlays: { Item: { of: 'base.Item', properties: { bonus: 'int32' } } } },
   })
   expect(outcome).toMatchObject({
@@ -135,6 +138,19 @@ test('a class cannot have a method and a property of one name, whichever package
         },
       ],
     },
+  })
+})
+
+test('a method may be called like a word of C#, but not like its class or one that the class needs', () => {
+  const called = generate({ base: shopWith('event') })
+  if (called.kind === 'failure') throw new Error(JSON.stringify(called.error))
+  const binder = called.artifacts.packages[0]?.files.find(({ fileName }) => fileName === 'ItemBinder.cs')
+  expect(binder?.content).toContain('public async Task @event(')
+  expect(generate({ base: shopWith('ItemBinder') })).toMatchObject({
+    error: { packageFailures: [{ error: { code: 'codegen.reservedName', context: { word: 'ItemBinder' } } }] },
+  })
+  expect(generate({ base: shopWith('Convert') })).toMatchObject({
+    error: { packageFailures: [{ findings: [{ source: { kind: 'delegatedActionBlocking' } }] }] },
   })
 })
 

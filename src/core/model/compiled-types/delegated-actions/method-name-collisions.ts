@@ -46,6 +46,22 @@ export const GENERATED_CLASS_MEMBERS: ReadonlySet<string> = new Set([
   ...['Equals', 'Finalize', 'GetHashCode', 'GetType', 'MemberwiseClone', 'ReferenceEquals', 'ToString'],
 ])
 
+/** What the generated class needs and would no longer find beside a method of that name. */
+export const HIDDEN_BY_METHODS: ReadonlySet<string> = new Set([
+  'Array',
+  'Convert',
+  'DateTimeOffset',
+  'FormattableString',
+  'GC',
+  'JsonMapper',
+  'StringComparer',
+  'StringComparison',
+  'System',
+  'Task',
+  'UnityEngine',
+  'nameof',
+])
+
 /** Tells the collisions of each action with the class of its type and with the type's other actions. */
 export function createMethodNameCheck(
   actions: readonly HeldDelegatedAction[],
@@ -55,7 +71,9 @@ export function createMethodNameCheck(
   const actionsByName = Map.groupBy(actions, ({ authored }) => authored.methodName)
   return ({ authored: { methodName } }) => {
     const collisions: MethodNameCollision[] = []
-    if (GENERATED_CLASS_MEMBERS.has(methodName) || propertyMembers.has(methodName)) {
+    const isTaken =
+      GENERATED_CLASS_MEMBERS.has(methodName) || HIDDEN_BY_METHODS.has(methodName) || propertyMembers.has(methodName)
+    if (isTaken) {
       collisions.push({ kind: 'collidesWithBinderMember', memberName: methodName })
     }
     const { length } = actionsByName.get(methodName) ?? []
