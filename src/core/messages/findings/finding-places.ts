@@ -15,7 +15,7 @@ export function placeText({ subject, inside, rowType }: FindingPlace, names: Fin
   const foreignType = rowType === undefined ? [] : [names.type(rowType)]
   const steps = {
     project: [names.package(subject)],
-    package: subject.kind === 'package' ? foreignType : [subjectStep(subject, names)],
+    package: subject.kind === 'package' ? foreignType : [names.subject(subject)],
     subject: inside?.kind === 'cell' ? [names.list([inside.instanceId])] : [],
     row: inside ? stepsInside({ subject, inside }, names) : [],
     place: [],
@@ -26,12 +26,6 @@ export function placeText({ subject, inside, rowType }: FindingPlace, names: Fin
     .flatMap((level) => steps[level])
     .join(PLACE_SEPARATOR)
 }
-
-/** A component is called like the type that it shows. */
-const subjectStep = (subject: ProblemSubject, names: FindingNames): string =>
-  subject.kind === 'uiComponent'
-    ? names.t('common:label.noted', { name: names.subject(subject), note: names.t('pages:uiComponent.note') })
-    : names.subject(subject)
 
 /** A sentence behind its place, as lists have it. */
 export const placedText = (place: string, text: string, t: Translate): string =>

@@ -71,8 +71,19 @@ export function placedLine(finding: WordedFinding, names: FindingNames, shown: S
   const isOnItsPage = shown !== 'project' && shown !== 'package' && place.inside !== undefined
   const isToldAtField = isOnItsPage && !isMendedInType(finding)
   const text = isToldAtField ? findingText(finding, names).fact : findingLine(finding, names)
-  return placedText(placeText(place, names, shown), text, names.t)
+  return placedText(placeText(place, withNamesApart(names), shown), text, names.t)
 }
+
+/** A list holds findings of all kinds, and a component is called like the type that it shows. */
+const withNamesApart = (names: FindingNames): FindingNames => ({
+  ...names,
+  subject(subject) {
+    const name = names.subject(subject)
+    return subject.kind === 'uiComponent'
+      ? names.t('common:label.noted', { name, note: names.t('pages:uiComponent.note') })
+      : name
+  },
+})
 
 /** Both sentences. */
 export const findingLine = (finding: WordedFinding, names: FindingNames): string =>

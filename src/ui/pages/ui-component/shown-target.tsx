@@ -1,4 +1,6 @@
-import { useId } from 'react'
+import { useContext, useId } from 'react'
+import { Link } from 'react-router'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { listUiComponentTargets } from '#core/editing/ui-components/target-candidates.ts'
 import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
@@ -9,7 +11,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
-import { useComponentEditing } from './component-editing.ts'
+import { ComponentReadsContext, useComponentEditing } from './component-editing.ts'
 import { useTypeOptions } from './type-options.ts'
 
 /** As findings name the choice. */
@@ -71,6 +73,26 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
           {message}
         </DiagnosticText>
       ))}
+      {isEditable && <WayToKey />}
     </div>
+  )
+}
+
+/** The key of a list is chosen on the page of its type. */
+function WayToKey() {
+  const t = useTranslate()
+  const { pkg } = usePackagePage()
+  const reads = useContext(ComponentReadsContext)
+  if (reads === undefined || reads.owner.isKeyed) return null
+  const { hostTypeId, propertyPath } = reads.target
+  const to = linkTo(AppRoutes.domainTypeUrl(pkg.id, hostTypeId, propertyPath[0]))
+  const type = pkg.domainTypes.get(hostTypeId)?.name
+  return (
+    to &&
+    type && (
+      <Link to={to} className="rounded-sm text-accent-hover hover:underline">
+        {t('pages:userDataResourceEditor.openType', { type })}
+      </Link>
+    )
   )
 }
