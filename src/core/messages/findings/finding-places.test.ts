@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { emptyUiComponentItem } from '#core/model/ui-components/component-item.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
+import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyName } from '#core/values/names/names.ts'
@@ -9,7 +12,7 @@ import { realCatalog } from '#fixtures/real-catalog.ts'
 import { translateFindings } from './english-findings.ts'
 import { namesForDraft } from './finding-names.ts'
 import { placeText, placeUrl } from './finding-places.ts'
-import { findingLine } from './finding-text.ts'
+import { findingLine, placedLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
 
 const namesIn = (project: ShortProject) =>
@@ -30,6 +33,16 @@ test('the place goes without what is shown around it', () => {
     placeText(place, names, shown),
   )
   expect(texts).toEqual(['quests › Quest › clan › next', 'Quest › clan › next', 'clan › next', 'next', ''])
+})
+
+test('an item without a name is told by its kind, and its component apart from the type that it shows', () => {
+  const project = buildProject({ quests: { ...quests, components: { Quest: [emptyUiComponentItem('gauge')] } } })
+  const bound = requirePackage(project, PackageId.trusted('quests'))
+  const shownNames = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+  const lines = componentFaults({ bound, catalog: realCatalog }).map((fault) =>
+    placedLine(fault, shownNames, 'package'),
+  )
+  expect(lines).toEqual(['Quest (UI component) › Gauge: Nothing is chosen yet. Choose a property.'])
 })
 
 test('a value inside lists is found by its positions, counted from 1', () => {
