@@ -63,3 +63,13 @@ test('a file in the place of the directory stays, and the command names it', asy
   expect((await generate(dir, out)).err).toContain(`Move or rename ${out}`)
   expect(readFileSync(out, 'utf8')).toBe('mine')
 })
+
+test('scenes that lose a script are named', async () => {
+  const withTypes = (types: Record<string, object>) => savedProjectFolder(buildProject({ shop: { types } }))
+  await generate(await withTypes({ Coin: {}, Offer: {} }), folder)
+  const [, guid] =
+    readFileSync(join(folder, 'Assets/VarnGenerated/shop/Offer.cs.meta'), 'utf8').match(/guid: (\w+)/) ?? []
+  writeFileSync(join(folder, 'Assets/Main.unity'), `%YAML 1.1\n  m_Script: {fileID: 11500000, guid: ${guid}, type: 3}`)
+  const { status, err } = await generate(await withTypes({ Coin: {} }), folder)
+  expect({ status, err }).toEqual({ status: 0, err: expect.stringContaining('Offer: used by Assets/Main.unity') })
+})

@@ -1,11 +1,12 @@
 import { join } from 'node:path'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
-import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { generatedTextHash, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
 import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
@@ -27,10 +28,10 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
   const generated = await generateCode(loaded.value, host)
   if (generated.kind === 'failure') return generated
   const { artifacts } = generated.value
-  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics]
 
   // Ctrl+C waits for the last file: new code among old does not compile.
   const reply = await host.interruptible(() => writeFiles(folder, artifacts.managedFiles))
+  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...removedScriptWarnings(reply)]
   switch (reply.kind) {
     case 'success':
       return Result.success({ ...resultOf(reply), diagnostics })
@@ -67,6 +68,14 @@ function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'s
         `${removedFiles.length} removed`,
     ],
   }
+}
+
+/** Nobody was asked before they went. */
+function removedScriptWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
+  const references = 'removedScriptReferences' in reply ? reply.removedScriptReferences : undefined
+  if (references === undefined) return []
+  const { title, items } = removedScriptsText(references, translateFindings)
+  return [{ severity: 'warning', message: [title, ...items].join('\n  ') }]
 }
 
 function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliFailure {

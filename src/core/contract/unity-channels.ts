@@ -57,6 +57,8 @@ const unityRefusal = z.discriminatedUnion('kind', [
   // Its files
   /** Files that are not generated stand where generated ones belong. */
   z.strictObject({ kind: z.literal('filesInTheWay'), folder: z.string(), files: names }),
+  /** Generated files lie outside of their folder. Unity would find each of them twice. */
+  z.strictObject({ kind: z.literal('movedOut'), folder: z.string(), files: names }),
   z.strictObject({ kind: z.literal('writeProtected'), files: names }),
   /** No file of this name can be written. */
   z.strictObject({ kind: z.literal('nameUnusable'), file: z.string() }),

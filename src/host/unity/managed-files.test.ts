@@ -1,11 +1,13 @@
 import {
   chmodSync,
+  cpSync,
   existsSync,
   lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -168,6 +170,28 @@ test.each<[string, () => void, string[]]>([
   })
   expect(allFiles()).toEqual(before)
 })
+
+test.each(['Assets/Scripts', 'Packages/com.studio.game'])(
+  'a script that was moved to %s is asked back, since Unity would have it twice',
+  async (folder) => {
+    await update({ 'social/Guild.cs': GUILD })
+    const place = join(root, folder)
+    mkdirSync(place, { recursive: true })
+    cpSync(join(root, GENERATED, 'social'), join(place, 'Backup~'), { recursive: true })
+    for (const name of ['Guild.cs', 'Guild.cs.meta'])
+      renameSync(join(root, GENERATED, 'social', name), join(place, name))
+    const before = allFiles()
+    expect(await update({ 'social/Guild.cs': GUILD })).toEqual({
+      kind: 'movedOut',
+      folder: GENERATED,
+      files: [`${folder}/Guild.cs`],
+    })
+    expect(allFiles()).toEqual(before)
+    // Unity has given a copy a GUID of its own.
+    writeFileSync(join(place, 'Guild.cs.meta'), metaText('Guild.cs', '0123456789abcdef0123456789abcdef'))
+    expect(await update({ 'social/Guild.cs': GUILD })).toMatchObject({ changed: ['social/Guild.cs'] })
+  },
+)
 
 test('files that have lost what stands beside them are taken over while nobody has changed them', async () => {
   await update({ 'social/Guild.cs': GUILD })

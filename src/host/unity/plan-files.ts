@@ -9,6 +9,7 @@ import { Result } from '#core/values/result.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { type GeneratedFolder, hashOfFile, META_ENDING, readGeneratedFolder, readMeta } from './generated-folder.ts'
+import { findMovedFiles } from './moved-files.ts'
 
 /** A file or what stands beside it, as it will be. */
 export type PlannedFile = {
@@ -70,6 +71,11 @@ export function* planManagedFiles(
     const obstacles = [...inTheWay].sort(compareIdentifierOrdinal)
     return Result.failure({ kind: 'filesInTheWay', folder: UNITY_GENERATED_DIRECTORY, files: obstacles })
   }
+  const moved = yield* findMovedFiles(
+    root,
+    files.filter(({ guid }) => !folder.pathsOfGuid.has(guid)),
+  )
+  if (moved.length > 0) return Result.failure({ kind: 'movedOut', folder: UNITY_GENERATED_DIRECTORY, files: moved })
   const targets = new Set(placed.map(({ path }) => path))
   const needed = foldersAbove(targets)
   const outdated = Array.from(folder.guids, ([path, guid]) => ({ path, guid })).filter(

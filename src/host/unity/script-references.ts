@@ -1,10 +1,8 @@
-import { closeSync, openSync, readdirSync, readSync } from 'node:fs'
+import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RemovedScriptReferences } from '#core/contract/unity-channels.ts'
-import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import { unlessGone } from '#host/files/file-failure-kind.ts'
-import { typeOfEntry } from '#host/files/guarded-file.ts'
 import { OPEN_IN_PLACE } from '#host/files/regular-file.ts'
+import { filesBelow } from './asset-folders.ts'
 import type { RemovedFile } from './plan-files.ts'
 
 const GUID_MARK = 'guid: '
@@ -27,10 +25,10 @@ export function* scriptReferences(
   if (scripts.size === 0) return undefined
   const ownAssets = new Set(removed.map(({ path }) => path))
   const unread: string[] = []
-  for (const { path, isSearchable } of assetFiles(root, 'Assets')) {
+  for (const { path, name, isLink } of filesBelow(root, 'Assets')) {
     yield
-    if (ownAssets.has(path)) continue
-    if (!isSearchable || !(yield* search(join(root, path), (guid) => scripts.get(guid)?.users.add(path)))) {
+    if (ownAssets.has(path) || !(isLink || /\.(?:unity|prefab|asset)$/i.test(name))) continue
+    if (isLink || !(yield* search(join(root, path), (guid) => scripts.get(guid)?.users.add(path)))) {
       unread.push(path)
     }
   }
@@ -42,25 +40,6 @@ export function* scriptReferences(
       referencedBy: [...users],
     })),
     unread,
-  }
-}
-
-type AssetFile = {
-  readonly path: string
-  /** Nobody follows links: they can lead anywhere, also back. */
-  readonly isSearchable: boolean
-}
-
-function* assetFiles(root: string, folder: string): Generator<AssetFile, void, void> {
-  const entries = unlessGone(() => readdirSync(join(root, folder), { withFileTypes: true })) ?? []
-  for (const entry of entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name))) {
-    // Unity takes no notice of them.
-    if (entry.name.startsWith('.') || entry.name.endsWith('~')) continue
-    const path = `${folder}/${entry.name}`
-    const type = typeOfEntry(entry)
-    if (type.isDirectory()) yield* assetFiles(root, path)
-    else if (type.isSymbolicLink()) yield { path, isSearchable: false }
-    else if (/\.(?:unity|prefab|asset)$/i.test(entry.name)) yield { path, isSearchable: true }
   }
 }
 

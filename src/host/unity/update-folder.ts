@@ -14,7 +14,7 @@ import { inSlices } from '#host/files/in-slices.ts'
 import { futureRealPath } from '#host/files/inside-packages.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
-import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
+import { type GeneratedFilesPlan, planManagedFiles, type RemovedFile } from './plan-files.ts'
 import { scriptReferences } from './script-references.ts'
 import { unityProjectAround } from './unity-project.ts'
 
@@ -58,11 +58,12 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
       : removed.every(({ path }) => agreed?.has(path)))
   for (;;) {
     const step = await updateLocked(folder, update, isAgreed)
-    if (step.kind !== 'toAgree') {
-      return step.kind === 'success' || step.kind === 'partialSuccess'
-        ? { ...step, ...(references && { removedScriptReferences: references }) }
-        : step
+    if (step.kind === 'written') {
+      // Whoever was not asked learns it now: scenes still name the scripts that are gone.
+      if (questions === undefined) references = await inSlices(scriptReferences(folder, step.removed))
+      return { ...step.reply, ...(references && { removedScriptReferences: references }) }
     }
+    if (step.kind !== 'toAgree') return step
     const { removed } = step.plan
     references = await inSlices(scriptReferences(folder, removed))
     const removedFiles = removed.map(({ path }) => path)
@@ -79,7 +80,12 @@ export async function misplacedFolder(path: string): Promise<UnityRefusal | unde
   return unityProject === undefined ? undefined : { kind: 'insideUnityProject', path, projectFolder: unityProject }
 }
 
-type Step = GeneratedFilesReply | { readonly kind: 'toAgree'; readonly plan: GeneratedFilesPlan }
+type WrittenReply = Extract<GeneratedFilesReply, { readonly kind: 'success' | 'partialSuccess' }>
+
+type Step =
+  | Exclude<GeneratedFilesReply, WrittenReply>
+  | { readonly kind: 'toAgree'; readonly plan: GeneratedFilesPlan }
+  | { readonly kind: 'written'; readonly reply: WrittenReply; readonly removed: readonly RemovedFile[] }
 
 async function updateLocked(
   folder: string,
@@ -117,16 +123,20 @@ async function updateLocked(
       removedFiles: plan.removed.map(({ path }) => path),
       packagesToAdd: [],
     }
-    if (written.value.length === 0) return { kind: 'success', ...done }
+    if (written.value.length === 0) {
+      return { kind: 'written', reply: { kind: 'success', ...done }, removed: plan.removed }
+    }
     const failed = new Set(written.value.map(({ fileName }) => fileName))
-    return {
+    // They go only when all others are in place.
+    const removed = plan.removed.filter(({ path }) => !existsSync(join(folder, path)))
+    const reply: WrittenReply = {
       kind: 'partialSuccess',
       ...done,
       changedFiles: done.changedFiles.filter((path) => !failed.has(path)),
-      // They go only when all others are in place.
-      removedFiles: done.removedFiles.filter((path) => !existsSync(join(folder, path))),
+      removedFiles: removed.map(({ path }) => path),
       failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
     }
+    return { kind: 'written', reply, removed }
   })
   return value
 }

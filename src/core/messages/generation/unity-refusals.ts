@@ -34,6 +34,13 @@ export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): r
       return [formatUnityManifestProblem(refusal.problem, refusal.file, t)]
     case 'filesInTheWay':
       return linesOfFilesInTheWay(refusal, t)
+    case 'movedOut': {
+      const { folder, files } = refusal
+      return [
+        ...files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.movedOut', { file, folder })),
+        ...remainder(files, t),
+      ]
+    }
     case 'writeProtected':
       return [
         ...refusal.files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.writeProtected', { file })),

@@ -1,7 +1,8 @@
 import { useState } from 'react'
+import type { RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
-import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
@@ -85,7 +86,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
           testId="update-failed-files"
         />
       )}
-      {removedScriptReferences !== undefined && <RemovedScripts {...removedScriptReferences} />}
+      {removedScriptReferences !== undefined && <RemovedScripts references={removedScriptReferences} />}
       <Warnings run={run} />
     </>
   )
@@ -98,27 +99,9 @@ function changesText(changed: number, removed: number, t: Translate): string {
   return removed === 0 ? files : t('pages:codegen.result.changed', { changed: files, removed: gone })
 }
 
-type RemovedScriptsProps = {
-  readonly scripts: readonly { readonly className: string; readonly referencedBy: readonly string[] }[]
-  readonly unread: readonly string[]
-}
-
-function RemovedScripts({ scripts, unread }: RemovedScriptsProps) {
+function RemovedScripts({ references }: { readonly references: RemovedScriptReferences }) {
   const t = useTranslate()
-  if (scripts.length === 0 && unread.length === 0) return null
-  const used = scripts.map(({ className, referencedBy }) =>
-    t('pages:codegen.result.usedBy', { script: className, assets: NameList.format(t, referencedBy) }),
-  )
-  const unsearched =
-    unread.length === 0 ? [] : [t('pages:codegen.result.unread', { assets: NameList.format(t, unread) })]
-  return (
-    <StatusAlert
-      severity="warning"
-      title={t('pages:codegen.result.scriptsGone')}
-      items={[...used, ...unsearched]}
-      testId="removed-scripts"
-    />
-  )
+  return <StatusAlert severity="warning" {...removedScriptsText(references, t)} testId="removed-scripts" />
 }
 
 const LINES_A_PACKAGE = 5
