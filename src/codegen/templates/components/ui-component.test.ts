@@ -56,6 +56,7 @@ namespace Game.Day.UI
         [SerializeField] private UnityEvent<bool> _onValue = new UnityEvent<bool>();
         private global::Game.Day.DayHandlerBase? _handler;
         private bool _subscribed;
+        private bool _isOn;
         private bool _localeSubscribed;
         private global::Game.Season.SeasonHandlerBase? _seasonHandler;
         private bool _seasonSubscribed;
@@ -64,6 +65,7 @@ namespace Game.Day.UI
 
         private void OnEnable()
         {
+            _isOn = true;
             ResolveHandler();
             if (_handler != null)
             {
@@ -85,6 +87,7 @@ namespace Game.Day.UI
 
         private void OnDisable()
         {
+            _isOn = false;
             // The locale event is static, so leave it even when the handler is already destroyed.
             if (_localeSubscribed)
             {
@@ -110,6 +113,20 @@ namespace Game.Day.UI
                 _shopRowHandlers = System.Array.Empty<global::Game.Shop.ShopHandlerBase>();
                 _shopRowHandlersSubscribed = false;
             }
+        }
+
+        private void OnTransformParentChanged()
+        {
+            if (!_isOn) return;
+            OnDisable();
+            OnEnable();
+        }
+
+        private void Start()
+        {
+            if (_handler == null) Debug.LogWarning(nameof(DayOpen) + " on '" + name + "': there is no DayHandlerBase above it.", this);
+            if (_seasonHandler == null) Debug.LogWarning(nameof(DayOpen) + " on '" + name + "': there is no SeasonHandlerBase above it.", this);
+            if (_shopRowHandlers.Length == 0) Debug.LogWarning(nameof(DayOpen) + " on '" + name + "': there is no ShopHandlerBase above it.", this);
         }
 
         private void ResolveHandler()

@@ -60,9 +60,12 @@ namespace ${componentNamespace(record)}
     {
 ${parts.fields}        private ${handlerBase}? _handler;
         private bool _subscribed;
+        private bool _isOn;
 ${when(readsLocalizedText, line(8, 'private bool _localeSubscribed;'))}${each(companions.map(companionNames), (type) => line(8, `private ${type.handlerBase}? ${type.field};`) + line(8, `private bool ${type.subscribed};`))}${each(rowSets.map(rowSetNames), (type) => line(8, `private ${type.handlerBase}[] ${type.field} = System.Array.Empty<${type.handlerBase}>();`) + line(8, `private bool ${type.subscribed};`))}
 ${onEnable(record, parts)}
 ${onDisable(record, parts)}
+${PARENT_CHANGED}
+${start(record, parts)}
         private void ResolveHandler()
         {
             if (_handler == null) _handler = GetComponentInParent<${handlerBase}>();
@@ -88,6 +91,7 @@ function onEnable(
     line(12, '}')
   return `        private void OnEnable()
         {
+            _isOn = true;
             ResolveHandler();
 ${follow('_handler', '_subscribed', 'OnUpdated')}${each(companions.map(companionNames), ({ field, subscribed, callback }) => follow(field, subscribed, callback))}${each(
   rowSets.map(rowSetNames),
@@ -96,6 +100,28 @@ ${follow('_handler', '_subscribed', 'OnUpdated')}${each(companions.map(companion
     line(12, `foreach (var handler in ${field}) handler.Updated += ${callback};`) +
     line(12, `${subscribed} = true;`),
 )}${when(readsLocalizedText, line(12, 'KvxLocale.Changed += OnLocaleChanged;') + line(12, '_localeSubscribed = true;'))}${parts.onEnable ?? ''}${APPLY_AGAIN}        }
+`
+}
+
+/** A copy that a script makes is enabled at once, and often gets its place after that. */
+const PARENT_CHANGED = `        private void OnTransformParentChanged()
+        {
+            if (!_isOn) return;
+            OnDisable();
+            OnEnable();
+        }
+`
+
+/** A frame after it was made, everything stands in its place. */
+function start(record: UiComponentRecord, { companions = [], rowSets = [] }: ComponentParts) {
+  const warn = (condition: string, handlerBase: string) =>
+    line(
+      12,
+      `if (${condition}) Debug.LogWarning(nameof(${componentClass(record)}) + " on '" + name + "': there is no ${handlerBase} above it.", this);`,
+    )
+  return `        private void Start()
+        {
+${warn('_handler == null', handlerSurfaceNames(record.typeName).handlerBase)}${each(companions, (type) => warn(`${companionNames(type).field} == null`, handlerSurfaceNames(type.typeName).handlerBase))}${each(rowSets, (type) => warn(`${rowSetNames(type).field}.Length == 0`, handlerSurfaceNames(type.typeName).handlerBase))}        }
 `
 }
 
@@ -120,6 +146,7 @@ function onDisable(
     line(12, '}')
   return `        private void OnDisable()
         {
+            _isOn = false;
 ${when(readsLocalizedText, leaveLocale)}${leave('_handler', '_subscribed', 'OnUpdated')}${each(companions.map(companionNames), ({ field, subscribed, callback }) => leave(field, subscribed, callback))}${each(
   rowSets.map(rowSetNames),
   ({ field, subscribed, callback, handlerBase }) =>

@@ -43,12 +43,16 @@ static class Tests
         Equal("zh-Hant", KvxLocale.Current, "the language of the device");
         var title = new KvxLocalizedText(("en", "Sword"), ("ja", "\u5263"), ("zh-Hant", "\u528d"));
         Equal("\u528d \u5263 Sword", $"{title.Resolve(KvxLocale.Current)} {title.Resolve("ja-JP")} {title.Resolve("fr")}", "a text in it, in its language alone, or the first one");
+        Equal("Colour", new KvxLocalizedText(("de", "Farbe"), ("en-GB", "Colour")).Resolve("en-US"), "the same language as in another country, before a foreign one");
 
         var first = new GameObject().AddComponent<KvxHolderRuntimeContextProvider>();
         var second = new GameObject().AddComponent<KvxHolderRuntimeContextProvider>();
         Equal(true, KvxHolderRuntimeContextProvider.Current == second, "the runtime of the scene that was opened last");
         second.gameObject.SetActive(false);
         Equal(true, KvxHolderRuntimeContextProvider.Current == first, "that of the other, once it is closed");
+        first.Set(new Kvx.Unity.Core.KvxDomain(), new Kvx.Unity.Core.PlayerSession());
+        second.gameObject.SetActive(true);
+        Equal(true, KvxHolderRuntimeContextProvider.Current == first, "and the one that has a player, before one that waits for somebody");
 
         Equal("3 1", $"{ItemOverlayLoader.Active!.GetAll().Count} {Addressables.Loads}", "assets in the game, where it uses Addressables");
         Application.isPlaying = false;
