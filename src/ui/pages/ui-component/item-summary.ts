@@ -3,10 +3,11 @@ import { subjectNameOf } from '#core/editing/ui-components/default-class-name.ts
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
-import type { UiCondition } from '#core/model/ui-components/condition.ts'
+import type { UiCondition, UiRowElementCondition } from '#core/model/ui-components/condition.ts'
 import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
 
 export type ItemWords = {
   readonly t: Translate
@@ -61,9 +62,15 @@ export function lineText(line: ConditionLine, isNegated: boolean, names: ItemWor
     const [lhs, rhs] = [line.lhs, line.rhs].map((source) => sourceText(source, names) || '…')
     return `${lhs} ${names.t(`pages:uiComponent.test.${test}`)} ${rhs}`
   }
-  const source = line.kind === 'truthy' ? line.source : line.list
-  const name = sourceText(source, names) || '…'
+  const name = (line.kind === 'truthy' ? sourceText(line.source, names) : listText(line, names)) || '…'
   return names.t(`pages:uiComponent.summary.${isNegated ? 'isNotSet' : 'isSet'}`, { name })
+}
+
+/** A list of the row above. */
+function listText({ source, list }: UiRowElementCondition, { reads }: ItemWords): string {
+  const owner = source && reads && Result.valueOrUndefined(reads.ownerOf(source))
+  const listed = list.kind === 'property' ? owner?.properties.byId.get(list.propertyId) : undefined
+  return owner && listed ? `${owner.name}.${listed.name}` : ''
 }
 
 /** Where a value comes from, by the name of the property, or the value itself. */

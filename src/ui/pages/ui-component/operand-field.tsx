@@ -1,4 +1,5 @@
-import { useId, useState } from 'react'
+import { useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
 import type { ConditionLine } from '#core/editing/ui-components/condition-changes.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
@@ -8,11 +9,12 @@ import type { UiComponentContext } from '#core/validation/ui-components/componen
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { takeFreeFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
-import { fieldKey } from '#ui/pages/resource/field-guide.ts'
+import { fieldKey, VALUE_ATTRIBUTE } from '#ui/pages/resource/field-guide.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
@@ -38,18 +40,25 @@ export function OperandField({ field, label, line, side, onChange }: OperandFiel
   const [picks, setPicks] = useState<RowPicks>({})
   const source = isList ? undefined : line.kind === 'truthy' ? line.source : line[side]
   const missing = source?.kind === 'unset' ? missingOf(picks, t) : undefined
+  const place = useRef<HTMLSpanElement>(null)
+  /** The list of a row above is another condition, with controls of its own. */
+  function changeKind(next: UiCondition): void {
+    flushSync(() => onChange(next))
+    takeFreeFocus(place.current?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] button`) ?? null)
+  }
   const isTold = !isList && findings.length > 0
   return (
     <span
+      ref={place}
       data-field={fieldKey(field)}
       className="flex min-w-0 grow basis-56 flex-col gap-0.5 has-data-wide:basis-96 @max-[512px]/page:basis-full!"
     >
       <FieldRowContext value={{ label, isInvalid: false, describedBy: isTold ? id : undefined }}>
         <RowPicksContext value={{ picks, setPicks }}>
           {isList ? (
-            <ParentListField line={line} onChange={onChange} />
+            <ParentListField line={line} onChange={onChange} onLeave={changeKind} />
           ) : (
-            <ValueOperand label={label} line={line} side={side} onChange={onChange} />
+            <ValueOperand label={label} line={line} side={side} onChange={onChange} onLeave={changeKind} />
           )}
         </RowPicksContext>
       </FieldRowContext>
@@ -76,7 +85,8 @@ function ValueOperand({
   line,
   side,
   onChange,
-}: Omit<OperandFieldProps, 'field' | 'line'> & { line: ValueLine }) {
+  onLeave,
+}: Omit<OperandFieldProps, 'field' | 'line'> & { line: ValueLine; onLeave: (line: UiCondition) => void }) {
   const reads = useComponentReads()
   const { pkg, project } = usePackagePage()
   const parent = reads.rowElementTarget()
@@ -100,7 +110,7 @@ function ValueOperand({
           ? {
               source: 'parentList',
               onChoose: () =>
-                onChange({
+                onLeave({
                   kind: 'rowElement',
                   source: { hostTypeId: parentType, propertyPath: [] },
                   list: UiValueSource.unset,
@@ -127,9 +137,11 @@ function typeOfOperand(other: UiValueSource | undefined, { owner, companionOf }:
 function ParentListField({
   line,
   onChange,
+  onLeave,
 }: {
   line: Extract<ConditionLine, { readonly kind: 'rowElement' }>
   onChange: (line: UiCondition) => void
+  onLeave: (line: UiCondition) => void
 }) {
   const t = useTranslate()
   const { ownerOf } = useComponentReads()
@@ -142,7 +154,7 @@ function ParentListField({
       source="parentList"
       sources={() => [{ source: 'domainProperty' }, { source: 'parentList' }]}
       onChooseSource={(chosen) => {
-        if (chosen === 'domainProperty') onChange({ kind: 'truthy', source: UiValueSource.unset })
+        if (chosen === 'domainProperty') onLeave({ kind: 'truthy', source: UiValueSource.unset })
       }}
     >
       <PropertyField
