@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { ownedModelNames } from '#codegen/binders/context/owned-models.ts'
 import { deleteUiComponent } from '#core/editing/ui-components/component-commands.ts'
 import { componentLabel } from '#core/messages/labels/component-labels.ts'
@@ -16,10 +17,15 @@ export function DeleteUiComponentDialog({
   onClose,
 }: PackageDialogProps<'deleteUiComponent'>) {
   const t = useTranslate()
-  const { project, pkg } = usePackagePage()
+  const { project, pkg, isEditable } = usePackagePage()
   const deleteThings = useDeletion(pkg.id)
   const definition = pkg.uiComponents.get(definitionId)
   const target = { kind: 'uiComponent', packageId: pkg.id, definitionId } as const
+  const canBeDeleted = definition !== undefined && isEditable
+  // Others can have done it meanwhile.
+  useEffect(() => {
+    if (!canBeDeleted) onClose()
+  }, [canBeDeleted, onClose])
   return (
     <ConfirmationDialog
       open
