@@ -56,6 +56,13 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
     await page.getByTestId('generated-elsewhere').getByText('Role is generated with Guilds').waitFor()
     await page.getByTestId('generated-elsewhere').getByRole('link').click()
     await text.getByText('class GuildRole').first().waitFor()
+
+    // A narrow page is no wider than its window: long lines scroll alone.
+    const size = page.viewportSize() ?? expect.unreachable()
+    await page.setViewportSize({ width: 620, height: size.height })
+    const menu = await page.getByTestId('codegen-file-menu').boundingBox()
+    expect(menu && menu.x + menu.width).toBeLessThan(620)
+    await page.setViewportSize(size)
   })
 
   test('what keeps the code from being generated leads to where it is mended', async ({ openProject, expect }) => {

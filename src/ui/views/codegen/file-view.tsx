@@ -27,7 +27,9 @@ export function FileView({ files, hiddenCount, place }: FileViewProps) {
   if (file === undefined) return null
   const list = { files, hiddenCount, chosen: file.fileName, choose }
   return (
-    <div className={classNames('flex min-h-0 flex-1', hasListColumn ? 'border-border border-t' : 'flex-col gap-2')}>
+    <div
+      className={classNames('flex min-h-0 min-w-0 flex-1', hasListColumn ? 'border-border border-t' : 'flex-col gap-2')}
+    >
       {hasListColumn ? <FileList {...list} /> : <FileMenu {...list} />}
       <FileText key={file.fileName} file={file} place={place} />
     </div>
@@ -36,7 +38,10 @@ export function FileView({ files, hiddenCount, place }: FileViewProps) {
 
 function FileText({ file, place }: { file: GeneratedFile; place: string }) {
   return (
-    <div ref={usePageScroll(`codegen.text.${place}.${file.fileName}`)} className="min-w-0 flex-1 overflow-auto p-4">
+    <div
+      ref={usePageScroll(`codegen.text.${place}.${file.fileName}`)}
+      className="min-h-0 min-w-0 flex-1 overflow-auto p-4"
+    >
       <LongText
         pieces={cachedCompute(pieces, file, ({ content }) => piecesOfText(content))}
         label={file.fileName}
@@ -96,17 +101,19 @@ function FileList({ files, hiddenCount, chosen, choose }: FileListProps) {
 function FileMenu({ files, chosen, choose }: FileListProps) {
   const t = useTranslate()
   return (
-    <Select value={chosen} onValueChange={choose}>
-      <SelectTrigger aria-label={t('pages:codegen.files')} testId="codegen-file-menu">
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {files.map(({ fileName }) => (
-          <SelectItem key={fileName} value={fileName}>
-            {baseNameOf(fileName)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <div className="px-4">
+      <Select value={chosen} onValueChange={choose}>
+        <SelectTrigger aria-label={t('pages:codegen.files')} testId="codegen-file-menu">
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          {files.map(({ fileName }) => (
+            <SelectItem key={fileName} value={fileName}>
+              {baseNameOf(fileName)}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
   )
 }
