@@ -23,7 +23,6 @@ import type { Result } from '#core/values/result.ts'
 export type HostMappingRequest =
   | { readonly kind: 'package' }
   | { readonly kind: 'resource'; readonly resourceId: MasterDataResourceId }
-  | { readonly kind: 'mountedType'; readonly mountedTypeId: DomainTypeId }
   | { readonly kind: 'ownedMount'; readonly mount: InlineElementMountPath }
 
 /** A type that the package reads under a name. */

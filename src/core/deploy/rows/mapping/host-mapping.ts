@@ -73,8 +73,6 @@ export function initialHostMappingQueue(
         ofResource.get(request.resourceId) ??
         invariantViolation(`Invariant violation: package ${bound.pkg.id} holds no resource ${request.resourceId}`)
       )
-    case 'mountedType':
-      return roots.filter((entry) => entry.kind === 'ordinary' && entry.mountedTypeId === request.mountedTypeId)
   }
 }
 
