@@ -138,3 +138,13 @@ test('an asset knows the place of its element in the list of the parent, as it i
     ['zealot', '0'],
   ])
 })
+
+test('values of elements that no asset can be found for are told', () => {
+  const count = { type: 'int32', bindingHint: 'masterData', requirement: { kind: 'always' } }
+  const steps = { elements: { count, title: inAssets('string') } }
+  const warningsOf = (list: object) =>
+    artifactsOf(buildProject({ game: { types: { Ladder: { properties: { steps: { ...steps, ...list } } } } } }))
+      .warnings
+  expect(warningsOf({})).toMatchObject([{ warning: { kind: 'assetValueWithoutKey', propertyName: 'title' } }])
+  expect(warningsOf({ key: ['count'] })).toEqual([])
+})

@@ -24,6 +24,8 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
       word('notLoaded', 'chooseOtherResource', { context: 'sdk', resource: resourceName(resource, names) }),
     elementsWithoutKey: ({ resource }, word, names) =>
       word('notLoaded', 'chooseKey', { context: 'elements', resource: resourceName(resource, names) }),
+    assetValueWithoutKey: ({ propertyName: property }, word) =>
+      word('valueEmpty', 'chooseKey', { context: 'elements', property }),
     userModelNotRoot: ({ resource }, word, names) =>
       word('notLoaded', 'chooseOtherResource', { context: 'sdk', resource: resourceName(resource, names) }),
     masterLoaderKeysMissing: (warning, word, names) => missingKeys(warning, word, names),

@@ -35,6 +35,7 @@ const BINDER_WARNINGS: Samples = {
   sdkLoaderMissing: { resource },
   userModelNotRoot: { resource },
   elementsWithoutKey: { resource },
+  assetValueWithoutKey: { propertyName: 'title' },
   masterLoaderKeysMissing: KEYS,
   userLoaderKeysMissing: { ...KEYS, keys: [], invalidKeys: ['heroName'] },
   loaderKeySourceUnresolved: {
