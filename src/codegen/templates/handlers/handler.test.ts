@@ -296,6 +296,7 @@ namespace Game.Guard
         /// <summary>The old row would go on changing; the next one comes as soon as it can be loaded.</summary>
         private void ShowNothing()
         {
+            if (__isDestroyed) return;
             InvalidateBindingIntent();
             DisposeOwnedBinder();
             Start();

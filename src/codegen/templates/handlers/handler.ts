@@ -259,6 +259,7 @@ const attachment = (Binder: string) => `        private void Attach(${Binder} bi
         /// <summary>The old row would go on changing; the next one comes as soon as it can be loaded.</summary>
         private void ShowNothing()
         {
+            if (__isDestroyed) return;
             InvalidateBindingIntent();
             DisposeOwnedBinder();
             Start();

@@ -569,6 +569,7 @@ namespace Game.Guard
         /// <summary>The old rows would stay; others come as soon as they can be loaded.</summary>
         private void ShowNothing()
         {
+            if (__isDestroyed) return;
             __reloadGeneration++;
             __session = null;
             Cleanup();

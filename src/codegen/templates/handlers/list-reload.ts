@@ -255,6 +255,7 @@ ${clearVisible}
         /// <summary>The old rows would stay; others come as soon as they can be loaded.</summary>
         private void ShowNothing()
         {
+            if (__isDestroyed) return;
             __reloadGeneration++;
             __session = null;
             Cleanup();
