@@ -37,6 +37,11 @@ test('code that cannot be generated leaves the folder as it is, and names the pa
     err: expect.stringMatching(/No code was generated:\n {2}bank, shop: .*Thing/),
   })
   expect(existsSync(join(folder, 'new'))).toBe(false)
+  const { out } = await generate(dir, join(folder, 'new'), '--json')
+  expect(JSON.parse(out).error.detail.failures[0]).toMatchObject({
+    packageId: 'bank',
+    error: { code: 'codegen.fileCollision', context: { fileName: 'Thing.cs' } },
+  })
 })
 
 test('a package that cannot be read keeps the code that it has', async () => {

@@ -9,6 +9,7 @@ import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { generationRefusalLines } from '#core/messages/generation/refusal-lines.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
 
 type Generated = { readonly project: Project; readonly catalog: Catalog }
@@ -62,5 +63,10 @@ function refusal(outcome: Extract<GenerationOutcome, { readonly kind: 'failure' 
     return packageIds.length === 0 ? text : `${packageIds.join(', ')}: ${text}`
   })
   const message = ['No code was generated:', ...lines.map((line) => `  ${line}`)].join('\n')
-  return CliFailure.operation('CLI_CODEGEN_REFUSED', message, { reasons: lines })
+  // For programs, which cannot read sentences.
+  const failures = StaticValue.normalize(
+    outcome.failures.map(({ packageId, error, subjects }) => ({ packageId, error, subjects })),
+  )
+  const detail = { reasons: lines, ...(failures.kind === 'success' && { failures: failures.value }) }
+  return CliFailure.operation('CLI_CODEGEN_REFUSED', message, detail)
 }
