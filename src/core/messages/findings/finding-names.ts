@@ -112,18 +112,25 @@ export type FindingNames = {
 }
 
 /** The names for findings of an edited resource, which are about the actions and rows that it has now. */
-export const namesForDraft = (names: FindingNames, draft: MasterDataResource | UserDataResource): FindingNames =>
-  isUserDataResource(draft)
-    ? names
-    : {
-        ...names,
-        rowFilling: (place) => names.rowFilling(place, draft),
-        contentOf: (place) => names.contentOf(place, draft),
-        requestField(place, path) {
-          const actionName = actionInside(draft, place.inside)
-          return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
-        },
-      }
+export function namesForDraft(names: FindingNames, draft: MasterDataResource | UserDataResource): FindingNames {
+  const field: FindingNames['field'] = (holder, path) => {
+    const told = names.field(holder, path)
+    // Others may have deleted the stored resource.
+    const isUnknown = told === shortened(path) && 'resourceId' in holder && holder.resourceId === draft.id
+    return isUnknown ? names.field(draft.location, path) : told
+  }
+  if (isUserDataResource(draft)) return { ...names, field }
+  return {
+    ...names,
+    field,
+    rowFilling: (place) => names.rowFilling(place, draft),
+    contentOf: (place) => names.contentOf(place, draft),
+    requestField(place, path) {
+      const actionName = actionInside(draft, place.inside)
+      return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
+    },
+  }
+}
 
 /** The action in whose request the place is. */
 export function actionInside(

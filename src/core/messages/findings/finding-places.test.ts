@@ -87,6 +87,24 @@ test('a field of a request is called as in its form, also when its action is onl
   )
 })
 
+test('the fields of a draft keep their names when others have deleted its resource', () => {
+  const price = { model: 'exchange/RateModel' }
+  const project = buildProject({ shop: { masterData: { Price: price } } })
+  const [draft] = requirePackage(project, PackageId.trusted('shop')).pkg.masterDataResources
+  const empty = buildProject({ shop: {} })
+  const shownNames = findingNamesOf({
+    project: empty,
+    catalog: realCatalog,
+    t: translateFindings,
+    language: 'en',
+    reader: 'window',
+  })
+  if (draft === undefined) return expect.fail('the project has a resource')
+  const subject = { kind: 'masterDataResource', packageId: PackageId.trusted('shop'), resourceId: draft.id } as const
+  const place = { subject, inside: { kind: 'field', parameterName: 'consumeActions' } } as const
+  expect(placeText(place, namesForDraft(shownNames, draft), 'row')).toBe('What the player pays')
+})
+
 test.each([
   [
     'a key of the resource that it names',

@@ -38,6 +38,24 @@ test('resources that are called alike are told apart by their ancestors, then by
   ])
 })
 
+test('roles of a guild are called by their names, though no key holds them', () => {
+  const role = (name: string) => ({ model: 'guild/RoleModel', bindings: { name: `static "${name}"` } })
+  const masterData = {
+    Guilds: { model: 'guild/Namespace', bindings: { name: 'static "guilds"' } },
+    Clan: { model: 'guild/GuildModel', parent: 'Guilds', bindings: { name: 'static "clan"' } },
+    Master: { ...role('master'), parent: 'Clan.roles.0' },
+    Member: { ...role('member'), parent: 'Clan.roles.1' },
+    Unnamed: { model: 'guild/RoleModel', parent: 'Clan.roles.2' },
+  }
+  const bound = requirePackage(buildProject({ game: { masterData } }), PackageId.trusted('game'))
+  const labelOf = CatalogResourceDisplayLabeler.of(bound, realCatalog, translateEnglish)
+  expect(Array.from(bound.pkg.masterDataResources, (resource) => labelOf(resource).label).slice(2)).toEqual([
+    'master',
+    'member',
+    'Role',
+  ])
+})
+
 test('player data without keys of its own is called after its master data, and commands call it as the files do', () => {
   const project = buildProject({
     game: {

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { nameWithoutKey } from '#core/catalog/models/named-entries.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
@@ -139,12 +140,28 @@ function baseLabelOf(resource: Resource, holder: Holder): BaseLabel {
     case 'enumQualifier':
       return { text: noted(modelText(location, holder), choiceText(identity.qualifier, location, holder)) }
     case 'modelName': {
+      const name = holder.language && ownNameOf(resource, holder)
+      if (name !== undefined) return name
       const master = isUserDataResource(resource) && holder.language && masterText(resource, holder)
       return { text: master ? noted(modelText(location, holder), master) : modelText(location, holder) }
     }
     default:
       return assertNever(identity)
   }
+}
+
+/** What no key of the backend names, such as a role of a guild, has a name all the same. In a list it tells them apart. */
+function ownNameOf(resource: Resource, { catalog, bound }: Holder): BaseLabel | undefined {
+  if (isUserDataResource(resource) || resource.parent.kind !== 'arrayElement') return undefined
+  const { parentId, arrayProperty } = resource.parent
+  const holder = bound.pkg.masterDataResources.get(parentId)
+  const list = holder && catalog.getModelFor(holder.location)?.getModelRef(arrayProperty)
+  const model = list?.arrayDepth === 0 ? undefined : catalog.getModelFor(resource.location)
+  const fieldName = model && nameWithoutKey(model)
+  const binding = fieldName && resource.declaredBindings.getPreferredByParameterName(fieldName)
+  if (binding?.kind === 'static') return binding.value ? { text: String(binding.value) } : undefined
+  const text = binding?.kind === 'domainProperty' ? namedSource(binding.source, { resource, bound }) : undefined
+  return text === undefined ? undefined : { text, icon: 'boundKeys' }
 }
 
 /** Player data has the keys of its master data, which alone tell it from other data of its model. */

@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { isDynamicCatalogKeyName } from '#core/catalog/catalog-queries.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
-import { NAME_FIELD } from '#core/deploy/master-data/namespaces/namespace-properties.ts'
+import { nameWithoutKey } from '#core/catalog/models/named-entries.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -111,16 +111,13 @@ export function keyNamesOf(location: KvxResourceLocation, catalog: Catalog): rea
   const model = catalog.getModelFor(location)
   if (model === undefined) return []
   const names = model.keyChain.orderedExternalNames.filter((name) => !isDynamicCatalogKeyName(name))
-  return hasNameAlone(model) ? [...names, NAME_FIELD] : names
+  const name = nameWithoutKey(model)
+  return name === undefined ? names : [...names, name]
 }
 
 /** The key that tells an entry of a model from the others beside it. */
 export const entryNameKey = (model: ModelCatalog | undefined): string | undefined =>
-  model && (hasNameAlone(model) ? NAME_FIELD : model.keys.at(-1)?.externalName)
-
-/** The roles of a guild are named, but no key of the backend carries their names. */
-const hasNameAlone = ({ keys, dataKind, properties }: ModelCatalog): boolean =>
-  keys.length === 0 && dataKind === 'masterData' && properties.has(NAME_FIELD)
+  model && (nameWithoutKey(model) ?? model.keys.at(-1)?.externalName)
 
 /** A key as requests write it; nothing for a value that is no key. */
 export const keyText = (value: StaticValue | undefined): string | undefined =>
