@@ -92,3 +92,16 @@ test('a picture is shown whole, zoomed around its middle, and moved only for a c
   expect(withCardInSight(larger, size, boxAt(0, 300))).toEqual({ x: 24, y: -226, zoom: 1 })
   expect(withCardInSight(larger, size, boxAt(900, 300))).toEqual({ x: -476, y: -226, zoom: 1 })
 })
+
+test('a picture that begins around a card cuts off none at the left edge', () => {
+  const size = { width: 548, height: 548 }
+  const columns = Array.from({ length: 20 }, (_, column) => boxAt(column * 170, 0))
+  const frame = { x: 0, y: 0, width: 5000, height: 300 }
+  for (const start of columns) {
+    const { x, zoom } = openingView([frame, ...columns, boxAt(0, 2000)], size, start)
+    const lefts = columns.map((box) => x + box.x * zoom)
+    expect(lefts.filter((left) => left < 0 && left + 100 * zoom > 0)).toEqual([])
+    expect(x + start.x * zoom).toBeGreaterThanOrEqual(0)
+    expect(x + (start.x + start.width) * zoom).toBeLessThanOrEqual(size.width)
+  }
+})

@@ -24,8 +24,9 @@ export function viewOfAll(boxes: Iterable<GraphBox>, size: GraphSize): PictureVi
  * Shows all if it can be read then, else what begins at the upper left, like a page that scrolls, or what stands around
  * the given card.
  */
-export function openingView(boxes: Iterable<GraphBox>, size: GraphSize, start?: GraphBox): PictureView {
-  const picture = boxAround([...boxes])
+export function openingView(given: Iterable<GraphBox>, size: GraphSize, start?: GraphBox): PictureView {
+  const boxes = [...given]
+  const picture = boxAround(boxes)
   const acrossFit = fitOf(picture, size, 'width')
   const fit = Math.min(acrossFit, fitOf(picture, size, 'height'))
   const view = viewAt(fit < READABLE_ZOOM ? Math.max(READABLE_ZOOM, acrossFit) : fit, picture, size)
@@ -37,11 +38,26 @@ export function openingView(boxes: Iterable<GraphBox>, size: GraphSize, start?: 
     const least = room - MARGIN - (position + picture[side]) * view.zoom
     return Math.min(MARGIN - position * view.zoom, Math.max(least, room / 2 - middle * view.zoom))
   }
-  return {
+  const centred = {
     x: placed('width', picture.x, start.x + start.width / 2) ?? view.x,
     y: placed('height', picture.y, start.y + TITLE_HEIGHT / 2) ?? view.y,
     zoom: view.zoom,
   }
+  return withWholeColumn(centred, boxes, size, start)
+}
+
+/** Moved by up to the width of a card, so that the left edge cuts off none. The given one stays in sight. */
+function withWholeColumn(view: PictureView, boxes: readonly GraphBox[], size: GraphSize, start: GraphBox): PictureView {
+  const { x, y, zoom } = view
+  const shifts = boxes.flatMap((box) => {
+    const [left, top] = [x + box.x * zoom, y + box.y * zoom]
+    const isCut = left < 0 && left + box.width * zoom > 0 && top < size.height && top + box.height * zoom > 0
+    // What is wider holds cards.
+    return isCut && -left < start.width * zoom ? [MARGIN - left] : []
+  })
+  const shift = Math.max(0, ...shifts)
+  const end = x + (start.x + start.width) * zoom + shift
+  return shift === 0 || end > size.width - MARGIN ? view : { ...view, x: x + shift }
 }
 
 /** Around all of them; empty without any. */
