@@ -78,3 +78,13 @@ test('scenes that lose a script are named', async () => {
   const { status, err } = await generate(await withTypes({ Coin: {} }), folder)
   expect({ status, err }).toEqual({ status: 0, err: expect.stringContaining('Offer: used by Assets/Main.unity') })
 })
+
+test('a Unity project in which nothing can be written is named, with what helps', async () => {
+  const library = join(folder, 'Library')
+  writeFileSync(library, '')
+  const dir = await savedProjectFolder(buildProject({ shop: {} }))
+  expect(await generate(dir, folder)).toMatchObject({
+    status: 1,
+    err: expect.stringContaining(`${library} could not be written. Check that`),
+  })
+})

@@ -104,6 +104,11 @@ async function updateLocked(
   }
   const lock = await lockFolder(folder)
   if (lock.kind === 'failure') {
+    // What a lock says of a folder that cannot be written to is meant for projects.
+    if (lock.error.kind === 'failed') {
+      const { path: file, cause } = lock.error
+      return { kind: 'refused', refusal: { kind: 'fileNotWritten', file, reason: fileFailureKindOf(cause) } }
+    }
     const { message, messageKey, params } = lock.error
     return { kind: 'refused', refusal: { kind: 'folderBusy', message, localization: { messageKey, params } } }
   }
