@@ -60,6 +60,8 @@ test.each<[string, Exclude<YamlNode, string>, string]>([
   ['carriage returns in quotes', { text: 'a\r\nb' }, 'text: "a\\r\\nb"\n'],
   ['keys that would be read as something else', { true: 1, NO: 2, '1e3': 3 }, '"true": 1\n"NO": 2\n"1e3": 3\n'],
   ['a value that stands twice', [shared, shared], '- name: "red"\n  memo: null\n- name: "red"\n  memo: null\n'],
+  ['very small and large numbers with a point', [1e-7, -1.5e-9, 1e21, 100], '- 1.0e-7\n- -1.5e-9\n- 1.0e+21\n- 100\n'],
+  ['lines that begin with a tab', { text: '\ta\nb' }, 'text: |2-\n  \ta\n  b\n'],
   ['empty containers', { list: [], map: {} }, 'list: []\nmap: {}\n'],
 ])('writes %s', (_, value, expected) => {
   expect(writeYaml(value)).toBe(expected)

@@ -116,7 +116,8 @@ const escaped = (character: string): string => `\\u${character.charCodeAt(0).toS
 /** A block takes tabs and line feeds, and what can be printed. */
 const UNPRINTABLE = /[^\t\n\u0020-\u007e\u00a0-\u2027\u202a-\ud7ff\ue000-\ufefe\uff00-\ufffd\u{10000}-\u{10ffff}]/u
 const NOT_BLANK = /[^ \t\n]/
-const STARTS_INDENTED = /^\n* /
+/** Old readers take a tab there for a part of the indentation. */
+const STARTS_INDENTED = /^\n*[ \t]/
 /** Readers take a last line without anything but blanks for no line at all. */
 const ENDS_BLANK = /\n[ \t]+\n*$/
 
@@ -151,6 +152,7 @@ export function writeYaml(document: Exclude<YamlNode, string>): string {
   /** The first line without its indentation. */
   const node = (value: YamlNode, indent: string): string => {
     if (typeof value === 'string') return value.includes('\n') ? textOfLines(value, indent) : quoted(value)
+    if (typeof value === 'number') return numberText(value)
     if (value === null || typeof value !== 'object') return String(value)
     let text = ''
     if (isList(value)) {
@@ -175,6 +177,9 @@ function isFilledContainer(value: YamlNode): boolean {
 }
 
 const quoted = (text: string): string => JSON.stringify(text).replace(UNQUOTABLE, escaped)
+
+/** Without a point old readers take "1e-7" for a text. */
+const numberText = (value: number): string => String(value).replace(/^(-?\d+)e/, '$1.0e')
 
 function textOfLines(text: string, indent: string): string {
   if (UNPRINTABLE.test(text) || !NOT_BLANK.test(text) || ENDS_BLANK.test(text)) return quoted(text)

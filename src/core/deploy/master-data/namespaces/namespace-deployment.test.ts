@@ -72,6 +72,7 @@ test.each<[string, ShortPackage, object]>([
     { kind: 'nameMissing', keyGap: { code: 'keyBindingMissing', parameterName: 'name' } },
   ],
   ['an empty name', root({ bindings: { name: 'static ""' } }), { kind: 'nameMissing' }],
+  ['a blank name', root({ bindings: { name: 'static " "' } }), { kind: 'nameMissing' }],
   ['nothing below', root(), { kind: 'namespaceCreated', nameValue: 'guilds', masterData: 'rootHasNoChildren' }],
   [
     'a single row',

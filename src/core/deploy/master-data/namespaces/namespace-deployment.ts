@@ -70,7 +70,7 @@ export const NamespaceDeployProperties = {
     }
     const { value: properties } = namespace
     const { nameValue } = properties
-    if (nameValue === undefined || nameValue === '') return namelessNamespace(root, properties, reader)
+    if (nameValue === undefined || nameValue.trim() === '') return namelessNamespace(root, properties, reader)
     return { kind: 'namespaceCreated', properties, nameValue, masterData: masterDataOf(root, reader) }
   },
 
