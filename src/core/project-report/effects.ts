@@ -26,6 +26,7 @@ const NO_EFFECTS: Effects = { refusedPackages: [], stopsCode: false }
 
 export function effectsOf(finding: Finding, scope: InProject): Effects {
   if (finding.tier !== 'error') return NO_EFFECTS
+  if (isOfCodeAlone(finding)) return { refusedPackages: [], stopsCode: true }
   const { project, catalog } = scope
   const subjectKey = ProblemSubject.toKeyString(finding.subject)
   const told = [finding, ...referencesBehind(finding, scope)]
@@ -63,6 +64,18 @@ const isOfDeployment = ({ subject, source }: Finding, { project, catalog }: InPr
     (fault) => fault.source === source,
   )
 
+/** What no deployment asks for, whatever else is wrong in the same place. */
+const isOfCodeAlone = ({ family, source }: Finding): boolean =>
+  family === 'generation' ||
+  (family === 'package' && source.kind === 'assetFileNameConflict') ||
+  (family === 'typeIssue' && OF_CLASSES.has(source.kind))
+
+const OF_CLASSES: ReadonlySet<TypeIssue['kind']> = new Set([
+  'typeNameReserved',
+  'propertyNameReserved',
+  'assetDeliveryInlineRefused',
+])
+
 /** What only rows have, which are sent by deployments alone. */
 const OF_ROWS: ReadonlySet<TypeIssue['kind']> = new Set([
   'overlayInstanceOrphaned',
@@ -76,8 +89,6 @@ const OF_ROWS: ReadonlySet<TypeIssue['kind']> = new Set([
 function stopsCode(finding: Finding, { project, catalog }: InProject): boolean {
   const { family, subject, source } = finding
   switch (family) {
-    case 'generation':
-      return true
     case 'typeIssue':
       return !OF_ROWS.has(source.kind)
     case 'cell': {
@@ -85,6 +96,6 @@ function stopsCode(finding: Finding, { project, catalog }: InProject): boolean {
       return cellReaderOf({ project, catalog, pkg, type: source.rowType })(source).readBy === 'generation'
     }
     default:
-      return isInClasses(finding) || (family === 'package' && source.kind === 'assetFileNameConflict')
+      return isInClasses(finding)
   }
 }

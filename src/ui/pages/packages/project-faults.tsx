@@ -1,6 +1,7 @@
-import { AppRoutes } from '#core/contract/app-routes.ts'
+import { APP_ROUTES, AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { ownFaultLine } from '#core/messages/forecast/own-faults.ts'
 import type { OwnFault } from '#core/project-report/project-faults.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectReport } from '#ui/shell/hooks/project-judgement.ts'
@@ -29,6 +30,16 @@ export function ProjectFaults() {
   )
 }
 
-/** The ID of a package stands on its page; all else is mended in the files. */
-const placeOf = (fault: OwnFault): string | undefined =>
-  fault.kind === 'stackName' ? AppRoutes.packageUrl(fault.refusal.packageId) : undefined
+/** The ID of a package stands on its page, the namespace above the code; all else is mended in the files. */
+function placeOf(fault: OwnFault): string | undefined {
+  switch (fault.kind) {
+    case 'stackName':
+      return AppRoutes.packageUrl(fault.refusal.packageId)
+    case 'run':
+      return linkTo(APP_ROUTES.codegen)
+    case 'gap':
+      return undefined
+    default:
+      return assertNever(fault)
+  }
+}
