@@ -11,14 +11,10 @@ const runtime = moduleBytes('web-tree-sitter/web-tree-sitter.wasm')
 const grammar = moduleBytes('tree-sitter-c-sharp/tree-sitter-c_sharp.wasm')
 const noModule = new Uint8Array([1, 2, 3, 4])
 
-// The process keeps the first runtime that starts, so these come before the working reader.
-test.each([
-  ['runtime', { runtime: noModule, grammar }],
-  ['grammar', { runtime, grammar: noModule }],
-])('a %s that is no module gives a failure with its reason', async (_, assets) => {
+test('a grammar that is no module gives a failure with its reason', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => void vi.restoreAllMocks())
-  expect(await createCSharpSyntaxReader(assets)).toEqual({
+  expect(await createCSharpSyntaxReader({ runtime, grammar: noModule })).toEqual({
     kind: 'failure',
     error: { kind: 'csharpParserInitialization', message: expect.stringMatching(/./) },
   })

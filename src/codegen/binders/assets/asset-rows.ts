@@ -22,6 +22,7 @@ import {
 import { isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type AssetField, type PreparedAssetEntry, prepareAssetEntry } from './asset-entries.ts'
+import { unstoredPropertiesOf } from './field-storage.ts'
 
 export type AssetRows =
   | {
@@ -40,7 +41,8 @@ export type AssetRows =
 export function planAssetRows(project: Project, binder: BinderEntry): AssetRows {
   const { canonicalType, resolved } = binder.type.snapshot
   const entry = prepareAssetEntry(binder)
-  if (canonicalType === undefined || entry === undefined) {
+  const unstored = entry?.unstored ?? unstoredPropertiesOf(binder.type)
+  if (canonicalType === undefined || (entry === undefined && unstored.length === 0)) {
     return { kind: 'selected', instances: [], skipped: [], unstored: [] }
   }
   const pkg = requirePackage(project, resolved.packageId)
@@ -56,10 +58,10 @@ export function planAssetRows(project: Project, binder: BinderEntry): AssetRows 
     )
   return {
     kind: 'selected',
-    instances: rows.map((row) => assetOf(project, binder, entry, row)),
+    instances: entry === undefined ? [] : rows.map((row) => assetOf(project, binder, entry, row)),
     skipped: found.flatMap(({ issues }) => issues),
     unstored: rows.flatMap(({ row }) =>
-      entry.unstored.flatMap((property) => {
+      unstored.flatMap((property) => {
         const value = row.getValue(property.id)
         return value === undefined || value === null ? [] : [{ rowId: row.id, property }]
       }),

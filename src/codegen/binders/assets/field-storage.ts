@@ -101,7 +101,12 @@ export const storedAs = ({ name }: DomainTypeProperty, csharpType: string): Omit
   nullable: csharpType.endsWith('?'),
 })
 
+const ofAssets = ({ properties }: TypeToPlan): readonly DomainTypeProperty[] =>
+  properties.ordered.filter(({ bindingHint }) => bindingHint === 'assetDelivery')
+
 export const hasAssets = (type: TypeToPlan): boolean =>
-  type.properties.ordered.some(
-    (one) => one.bindingHint === 'assetDelivery' && fieldStorageOf(type, one).kind === 'success',
-  )
+  ofAssets(type).some((property) => fieldStorageOf(type, property).kind === 'success')
+
+/** They are to come with assets, which can hold none of their values. */
+export const unstoredPropertiesOf = (type: TypeToPlan): readonly DomainTypeProperty[] =>
+  ofAssets(type).filter((property) => fieldStorageOf(type, property).kind === 'failure')

@@ -6,7 +6,7 @@ import type { BinderEntry } from '#codegen/binders/context/binder-data.ts'
 import { propertyOf } from '#codegen/binders/context/type-to-plan.ts'
 import { subjectOfType } from '#codegen/emit/plan/owner-subjects.ts'
 import type { Refusal } from '#codegen/emit/plan/type-refusals.ts'
-import { generationRefusal } from '#codegen/emit/run/refusals.ts'
+import { generationRefusal, type RefusalFacts } from '#codegen/emit/run/refusals.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -36,24 +36,19 @@ export const unstoredValueRefusals = (binder: BinderEntry, { unstored }: Selecte
   Array.from(
     Map.groupBy(unstored, ({ property }) => property),
     ([property, values]) =>
-      valueRefusal(
-        binder,
-        property.name,
-        values.map(({ rowId }) => rowId),
-      ),
+      valueRefusal(binder, {
+        propertyName: property.name,
+        rowIds: values.map(({ rowId }) => rowId),
+        isOfType: true,
+      }),
   )
 
-export const valueRefusal = (
+const valueRefusal = (
   binder: BinderEntry,
-  propertyName: string,
-  rowIds: readonly string[],
+  facts: Omit<RefusalFacts['codegen.assetDeliveryValueInvalid'], 'typeName'>,
   findings?: readonly Fault[],
 ): Refusal => ({
-  error: generationRefusal('codegen.assetDeliveryValueInvalid', {
-    typeName: binder.data.typeName,
-    propertyName,
-    rowIds,
-  }),
+  error: generationRefusal('codegen.assetDeliveryValueInvalid', { typeName: binder.data.typeName, ...facts }),
   subjects: [subjectOfBinder(binder)],
   ...(findings && { findings }),
 })
@@ -96,8 +91,10 @@ export function invalidValueRefusals(
       ([propertyId, ofProperty]) =>
         valueRefusal(
           binder,
-          propertyOf(binder.type, propertyId)?.name ?? propertyId,
-          ofProperty.map(({ row }) => row.instance.id),
+          {
+            propertyName: propertyOf(binder.type, propertyId)?.name ?? propertyId,
+            rowIds: ofProperty.map(({ row }) => row.instance.id),
+          },
           ofProperty.map(({ error, supplier }) =>
             cellFaultOf(subjectOfRows(requirePackage(project, supplier.id), canonicalType), error),
           ),

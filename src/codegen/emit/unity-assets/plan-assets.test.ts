@@ -74,6 +74,17 @@ test.each<[string, ShortProject, string, object]>([
     'codegen.assetDeliveryValueInvalid',
     { propertyName: 'level', rowIds: ['red'] },
   ],
+  [
+    'with a list that no asset holds',
+    {
+      game: {
+        types: { Item: { properties: { tags: inAssets('string[]') } } },
+        rows: { Item: { red: { tags: ['a'] } } },
+      },
+    },
+    'codegen.assetDeliveryValueInvalid',
+    { propertyName: 'tags', rowIds: ['red'], isOfType: true },
+  ],
 ])('rows %s are refused', (_, project, code, context) => {
   const outcome = generate(buildProject(project))
   const failures = outcome.kind === 'failure' ? outcome.failures : []

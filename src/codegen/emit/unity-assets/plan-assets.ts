@@ -30,14 +30,15 @@ export function* planPackageAssets(
   const told = new Set<string>()
   for (const { entry: binder } of binders) {
     const prepared = prepareAssetEntry(binder)
-    if (prepared === undefined) continue
     const rows = planAssetRows(project, binder)
     if (rows.kind !== 'selected') {
       refusals.push(unselectedRowsRefusal(binder, rows))
       continue
     }
+    refusals.push(...unstoredValueRefusals(binder, rows))
+    if (prepared === undefined) continue
     yield
-    refusals.push(...unstoredValueRefusals(binder, rows), ...invalidValueRefusals(project, binder, prepared))
+    refusals.push(...invalidValueRefusals(project, binder, prepared))
     yield
     // Elements share the rows that hold them.
     const { canonicalType } = binder.type.snapshot

@@ -68,7 +68,10 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     'correctType',
     (error, names) => ({ ...carried(TYPE)(error), package: packageOf(error, names) }),
   ],
-  'codegen.assetDeliveryValueInvalid': ['enterOtherValue', carried(TYPE, { property: 'propertyName', rows: 'rowIds' })],
+  'codegen.assetDeliveryValueInvalid': [
+    (error) => (memberOf(error, 'isOfType') === true ? 'chooseOtherType' : 'enterOtherValue'),
+    carried(TYPE, { property: 'propertyName', rows: 'rowIds' }),
+  ],
   'codegen.assetMemberNameConflict': ['enterOtherName', carried({ name: 'memberName' })],
   'codegen.assetFileNameConflict': ['renameOne', carried(FILE, { rows: 'rowIds' })],
 
