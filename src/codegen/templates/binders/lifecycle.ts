@@ -228,6 +228,35 @@ function subscribeLoader(binder: BinderRecord, loader: LoaderRecord) {
 export const subscribeBody = (binder: BinderRecord): string =>
   allParentScopeChecks(binder) + each(mastersFirst(binder.loaders), (loader) => subscribeLoader(binder, loader))
 
+/** What a player has can change while other records are still being loaded. */
+export const hasPlayerData = ({ loaders }: BinderRecord): boolean => loaders.some(({ isMasterData }) => !isMasterData)
+
+/** Nobody has subscribed yet, so that only this tells of such a change. */
+export const loadingWatch = (binder: BinderRecord): string =>
+  when(
+    hasPlayerData(binder),
+    `
+        private Action[] __loadingWatch = ${frameworkWords(binder).Array}.Empty<Action>();
+
+        /// <summary>Follows the records until all of them are loaded; what changes meanwhile would be lost.</summary>
+        internal void __WatchWhileLoading()
+        {
+            Subscribe();
+            __loadingWatch = _unsubscribers.ToArray();
+        }
+
+        internal void __EndLoadingWatch()
+        {
+            foreach (var unsubscribe in __loadingWatch)
+            {
+                unsubscribe();
+                _unsubscribers.Remove(unsubscribe);
+            }
+            __loadingWatch = ${frameworkWords(binder).Array}.Empty<Action>();
+        }
+`,
+  )
+
 /** In the order of declaration. */
 export const invalidateBody = (binder: BinderRecord): string =>
   allParentScopeChecks(binder) +

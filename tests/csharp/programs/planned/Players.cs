@@ -50,6 +50,10 @@ static class Tests
         await Backend.Put("StatusLoader/levels/heroes/knight", new Kvx.Unity.KvxExperience.Model.EzStatus { RankValue = 4 });
         var knight = await HeroBinder.CreateAsync((HeroId)"knight", kvx, session);
         Equal("4  True", $"{knight.Level} {knight.Grade} {knight.HasLevel}", "a level without a grade");
+        var opening = HeroBinder.CreateAsync((HeroId)"knight", kvx, session);
+        await UnityEngine.Player.Frames(1);
+        await Backend.Put("StatusLoader/levels/heroes/knight", new Kvx.Unity.KvxExperience.Model.EzStatus { RankValue = 5 });
+        Equal(5, (await opening).Level, "a level that rises while the grade is still being loaded");
 
         await Backend.Put("MessageLoader/letters/hello", new EzMessage { Name = "hello", Metadata = "Hello!", ReceivedAt = 1700000000000 });
         var letters = await LetterBinderCollection.CreateFromLettersMessageUserDataAsync(kvx, session);
