@@ -2,6 +2,7 @@ import { type FindingNames, packagesInvolved } from '#core/messages/findings/fin
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { formatRowCompositionConflict, givenValues } from '#core/messages/rows/row-conflicts.ts'
 import { nameOfGoneType } from '#core/messages/type-labels.ts'
+import { MOST_INLINE_LEVELS, MOST_INLINE_VALUES } from '#core/model/canonical-types/inline-value-shape.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
@@ -30,6 +31,7 @@ const ASSET_REASONS: WordingTable<'findings:assetValue', AssetStorageReason, 'ki
   keyedType: ['chooseOtherType'],
   selfContaining: ['chooseOtherType'],
   memberKindUnsupported: ['chooseOtherType'],
+  tooLarge: ['chooseOtherType', () => ({ levels: MOST_INLINE_LEVELS, values: MOST_INLINE_VALUES })],
 }
 
 export const wordAssetValue = wordedBy('findings:assetValue', ASSET_REASONS, ({ kind }: AssetStorageReason) => kind)

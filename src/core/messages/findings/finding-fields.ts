@@ -1,9 +1,9 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
-import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import { takenNameIn } from '#core/validation/packages/consequences.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { type PlacedValue, placeOf, valuePlace, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
@@ -58,14 +58,6 @@ export function namesakesUrl({ family, source }: WordedFinding): string | undefi
   if (taken === undefined) return undefined
   const { declaration, propertyId } = taken
   return linkTo(AppRoutes.domainTypeUrl(declaration.packageId, declaration.domainTypeId, propertyId))
-}
-
-function takenNameIn(source: MasterDataProblemSource): NameTaken['nameTaken'] {
-  if (!('issue' in source)) return undefined
-  const { issue } = source
-  const fault = 'transformError' in issue ? issue.transformError : issue
-  const reason = 'issue' in fault ? fault.issue : fault
-  return 'nameTaken' in reason ? reason.nameTaken : undefined
 }
 
 /** The table in which a row that a reference needs can be shown again; nothing when its packages cannot be edited. */

@@ -56,6 +56,8 @@ function warningLine(packageId: PackageId, warning: PackageWarning, names: Findi
     case 'loaderCtorLiteralIgnored':
     case 'membershipTypeNotDeclared':
       return { text }
+    case 'codeTemplateSkipped':
+      return { text, subject: { kind: 'package', packageId } }
     default:
       return assertNever(warning)
   }
@@ -79,6 +81,8 @@ function wordPackageWarning(packageId: PackageId, warning: PackageWarning, names
       return word('masterUnread', 'chooseOtherResource', { resource: resourceName(warning.resource, names) })
     case 'loaderCtorLiteralIgnored':
       return word('valueIgnored', 'removeValue', { resource: resourceName(warning.resource, names) })
+    case 'codeTemplateSkipped':
+      return word('templateSkipped', 'endWithCs', { file: warning.fileName })
     case 'membershipTypeNotDeclared':
       return word('rowsNotMarked', 'extendType', {
         resource: resourceName(warning.resource, names),

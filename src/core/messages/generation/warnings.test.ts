@@ -126,6 +126,7 @@ const WARNINGS: readonly PackageWarning[] = [
   { kind: 'userDataMountedOnDependencyType', resource },
   { kind: 'loaderCtorLiteralIgnored', resource },
   { kind: 'membershipTypeNotDeclared', resource, parameterNames: ['names'] },
+  { kind: 'codeTemplateSkipped', fileName: 'Notes.txt' },
 ]
 
 test.each(['en', 'ja', 'ko'] as const)(
