@@ -24,7 +24,7 @@ function nextRow(): number {
   return 2 + (edits % 20)
 }
 
-const entry = (title: string, textOf: (edit: number) => string, isDone: string) => async (): Promise<number> => {
+export const entry = (title: string, textOf: (edit: number) => string, isDone: string) => async (): Promise<number> => {
   const { page } = await openRows()
   const column = await columnOf(page, title)
   const row = nextRow()
@@ -41,7 +41,7 @@ async function plainCell(): Promise<number> {
   return timeOfKey(page, 'Enter', 'true', `() => { ${cell}.data += '.' }`)
 }
 
-async function letter(): Promise<number> {
+export async function letter(): Promise<number> {
   const { page } = await openRows()
   await page.locator(`.grid-row[aria-rowindex="${nextRow()}"] .grid-cell[aria-colindex="3"]`).click()
   const time = await timeOfKey(page, 'a', `document.querySelector('.grid-field').value === 'a'`)

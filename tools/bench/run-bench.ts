@@ -32,6 +32,7 @@ import { rowsPage } from './rows-page.ts'
 import { rowsScrolling } from './rows-scrolling.ts'
 import { closeRowsWindow } from './rows-window.ts'
 import { scriptBuild } from './script-build.ts'
+import { simpleMode } from './simple-mode.ts'
 import { closeTemplateWindow, templateText } from './template-text.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
@@ -50,6 +51,7 @@ const benches: readonly Bench[] = [
         ...resourcePage,
         componentPage,
         ...rowsScrolling,
+        ...simpleMode,
         ...rowsPage,
       ]
     : []),

@@ -59,18 +59,17 @@ test('what is wrong is told package by package, in the lines of a deployment, an
   expect(err.split('\n')).toEqual([
     '[error] goods: Offer › price: The value is missing. Enter a value. Rows: buy_horn',
     '[error] guilds: GuildKind › masterRole: The value is missing. Enter a value. Rows: clan, friends',
-    expect.stringMatching(/^\[warning\] season: .* loads "JoinedGuild/),
     'The project has 3 errors',
   ])
   const { ok, error, diagnostics } = JSON.parse((await check(projectDir, '--json')).out)
   expect({ ok, code: error.code, count: diagnostics.length }).toEqual({
     ok: false,
     code: 'CLI_PROJECT_HAS_PROBLEMS',
-    count: 3,
+    count: 2,
   })
   expect(error.detail).toMatchObject({
     errors: 3,
-    warnings: 1,
+    warnings: 0,
     countsByPackage: { guilds: { masterDataRowErrorCount: 2 } },
   })
 })

@@ -45,9 +45,8 @@ export async function projectCheckCommand(input: ProjectCommandInput): Promise<C
   if (run.kind === 'failure') return run
   const report = projectReport({ project, catalog: checked.catalog, load: checked.diagnostics, run: run.value })
   const ofPackages = linesOfPackages(checked, run.value)
-  // Where the run was refused, most of them follow from what is wrong.
-  const ofCode =
-    run.value.kind === 'success' ? warningDiagnostics(run.value, { project, catalog: checked.catalog }) : []
+  // Most of them follow from what is wrong elsewhere.
+  const ofCode = report.total === 0 ? warningDiagnostics(run.value, { project, catalog: checked.catalog }) : []
   const diagnostics = [
     ...ownDiagnostics(report, checked),
     ...ofPackages.flatMap((found) =>

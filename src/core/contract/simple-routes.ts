@@ -46,6 +46,8 @@ export function toSimpleRoute(url: string): string | undefined {
   }
 }
 
+const OWNER = 'owner='
+
 /** The same the other way round. */
 export function toAdvancedRoute(url: string): string {
   const { path, rest } = parted(url)
@@ -55,11 +57,11 @@ export function toAdvancedRoute(url: string): string {
   if (page !== 'tables') return ADVANCED_HOME_ROUTE
   if (tab === undefined) return `${path.replace(SIMPLE_TABLES_ROUTE, APP_ROUTES.masterData)}${rest}`
   // Where a package only has rows of the type, another one declares it.
-  const query = new URLSearchParams(rest)
-  const declaringId = query.get('owner') ?? packageId
-  query.delete('owner')
-  const kept = query.size === 0 ? '' : `?${query}`
-  return `${tab === 'usage' ? APP_ROUTES.codegen : APP_ROUTES.packages}/${declaringId}/types/${typeId}${kept}`
+  const query = rest.replace(/^\?/, '').split('&')
+  const owner = query.find((part) => part.startsWith(OWNER))
+  const kept = query.filter((part) => part !== '' && part !== owner).join('&')
+  const declaringId = owner?.slice(OWNER.length) ?? packageId
+  return `${tab === 'usage' ? APP_ROUTES.codegen : APP_ROUTES.packages}/${declaringId}/types/${typeId}${kept && `?${kept}`}`
 }
 
 /** `rest` begins with the question mark or number sign. */

@@ -14,7 +14,7 @@ import { DomainTypeId, DomainTypeInstanceId, PackageId, UiComponentItemId } from
 import { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
-import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { updateGeneratedFolder } from './update-folder.ts'
 
@@ -128,4 +128,33 @@ test.each<[string, (project: Project) => Project, RegExp, RegExp]>([
   expect(texts.get(asset)).toMatch(assetText)
   expect(texts.get(component)).toMatch(/class (GuildTitle|ClanTitle|GuildHeadline) /)
   expect(texts.get(asset)).toContain(`guid: ${entry}, type: 3`)
+})
+
+test('a scene keeps them through all of these, one after the other', async () => {
+  const [first] = buildPackages({ 'a-first': { types: { Hero: {} }, rows: { Hero: { red: {} } } } })
+  const steps: readonly ((project: Project) => Result<Project, unknown>)[] = [
+    (project) => withTypeCalled(project, 'Clan'),
+    (project) => withRowCalled(project, 'crimson'),
+    (project) => (first ? project.withAddedPackage(first) : expect.unreachable()),
+    (project) => withTypeCalled(project, 'Band'),
+    (project) => renameLocalPackage(project, id('social'), id('zz-social')),
+    (project) => renameLocalPackage(project, id('zz-social'), id('editor')),
+  ]
+  let project = buildProject({ social: GAME }, 'Game')
+  await update(project)
+  const scene = [/class KvxLocale/, /class \w+Handler : /, /class \w+Title /, /: (red|crimson)$/m].map((mark) => ({
+    mark,
+    guid: guidOf(mark),
+  }))
+  for (const step of steps) {
+    project = Result.unwrap(step(project))
+    await update(project)
+    const texts = textsByGuid()
+    for (const { mark, guid } of scene) expect(texts.get(guid)).toMatch(mark)
+  }
+  expect(readdirSync(join(folder, 'Assets/VarnGenerated')).filter((name) => !name.includes('.'))).toEqual([
+    'Runtime',
+    'a-first',
+    'editor-package',
+  ])
 })

@@ -11,6 +11,16 @@ const torn: Readonly<Record<string, ShortPackage>> = {
   b: { on: ['base'], overlays: { Right: { of: 'base.Torn' } } },
 }
 
+/** Types in each other, each of them so many times in the one above. */
+const nested = (levels: number, times: number): Readonly<Record<string, ShortType>> =>
+  Object.fromEntries(
+    Array.from({ length: levels }, (_, level) => {
+      const parts = Array.from({ length: times }, (_part, at) => [`part${at}`, `inline Level${level + 1}`] as const)
+      const properties = level + 1 < levels ? Object.fromEntries(parts) : { price: 'int32' }
+      return [level === 0 ? 'Top' : `Level${level}`, { properties }]
+    }),
+  )
+
 /** The names of the members, or where and why there are none. */
 function shapeOf(types: Readonly<Record<string, ShortType>>, keepDisabledMembers = false): unknown {
   const project = buildProject({ base: { types: { Torn: {}, ...types } }, ...torn })
@@ -59,8 +69,15 @@ test.each<[string, Readonly<Record<string, ShortType>>, unknown]>([
     { Top: { properties: { part: 'inline Part' } }, Part: { properties: { tags: 'string[]' } } },
     { kind: 'memberKindUnsupported', memberKind: 'list', at: 'part.tags' },
   ],
+  ['more levels than the engine keeps', nested(10, 1), { kind: 'tooLarge', at: 'part0' }],
+  ['more values than a row should have', nested(8, 4), { kind: 'tooLarge', at: 'part0' }],
+  ['ever more values', nested(60, 3), { kind: 'tooLarge', at: Array(52).fill('part0').join('.') }],
 ])('an inline value with %s', (_, types, expected) => {
   expect(shapeOf(types)).toEqual(expected)
+})
+
+test('records may stand in each other as deep as the engine keeps them', () => {
+  expect(shapeOf(nested(8, 1))).toEqual(['value id', { part0: expect.any(Array) }])
 })
 
 test('a member whose type is disabled can be kept, on any level', () => {

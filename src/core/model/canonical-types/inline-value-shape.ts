@@ -16,7 +16,13 @@ export type InlineValueShape = {
   readonly type: PackageTypeKey
   readonly snapshot: CompiledSnapshot
   readonly members: readonly InlineValueMember[]
+  /** How many records stand in each other, this one included, and how many values they have together. */
+  readonly extent: { readonly levels: number; readonly values: number }
 }
+
+/** The engine loses what lies some ten levels deep, and every row gets each of the values. */
+export const MOST_INLINE_LEVELS = 8
+export const MOST_INLINE_VALUES = 5000
 
 export type InlineValueMember = { readonly property: DomainTypeProperty } & (
   | { readonly kind: 'value' }
@@ -37,7 +43,7 @@ type UnsupportedMember = {
 }
 
 export type InlineValueRefusal =
-  | { readonly kind: 'targetTypeMissing' | 'targetTypeUnavailable' | 'selfContaining' | 'keyedType' }
+  | { readonly kind: 'targetTypeMissing' | 'targetTypeUnavailable' | 'selfContaining' | 'keyedType' | 'tooLarge' }
   | DisabledComposition
   | UnsupportedMember
 
@@ -117,11 +123,20 @@ export function resolveShape(
       resolving: new Set([...resolving, typeKey]),
     }),
   )
-  return Result.map(members, (resolvedMembers) => {
-    const shape = { type, snapshot, members: resolvedMembers }
-    resolver.knownShapes.set(reference, shape)
-    return shape
-  })
+  if (members.kind === 'failure') return members
+  const extent = extentOf(members.value)
+  if (extent.levels > MOST_INLINE_LEVELS || extent.values > MOST_INLINE_VALUES) return refuse({ kind: 'tooLarge' })
+  const shape = { type, snapshot, members: members.value, extent }
+  resolver.knownShapes.set(reference, shape)
+  return Result.success(shape)
+}
+
+function extentOf(members: readonly InlineValueMember[]): InlineValueShape['extent'] {
+  const records = members.flatMap((member) => (member.kind === 'inline' ? [member.shape.extent] : []))
+  return {
+    levels: 1 + Math.max(0, ...records.map(({ levels }) => levels)),
+    values: members.length + records.reduce((sum, { values }) => sum + values, 0),
+  }
 }
 
 /** The path of the site ends with the member itself. */

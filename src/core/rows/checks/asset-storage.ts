@@ -3,7 +3,7 @@ import type { PropertyName } from '#core/values/names/names.ts'
 import type { NamedProperty } from './cell-causes.ts'
 
 type StorageReason =
-  | { readonly kind: 'keyedType' | 'selfContaining' }
+  | { readonly kind: 'keyedType' | 'selfContaining' | 'tooLarge' }
   | Extract<InlineValueRefusal, { readonly kind: 'memberKindUnsupported' }>
 
 /** Why no asset can hold records of another type. */
@@ -25,6 +25,7 @@ export function classifyInlineAssetStorageRefusal({
   switch (refusal.kind) {
     case 'keyedType':
     case 'selfContaining':
+    case 'tooLarge':
       return refused({ kind: refusal.kind })
     case 'memberKindUnsupported':
       return refused(refusal)

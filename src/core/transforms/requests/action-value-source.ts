@@ -2,7 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog, ModelRef } from '#core/catalog/models/model-catalog.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
-import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -103,4 +103,3 @@ export type ReverseSourceContext = {
   /** Whether the resource is read only as an item of a list. */
   readonly isListItemOnly: (id: MasterDataResourceId) => boolean
 }
-

@@ -5,9 +5,11 @@ import {
   type UnresolvableSourceDetail,
   unresolvableBindingSourceDetailOf,
 } from '#core/rows/binding-analysis/sources/source-issue-detail.ts'
+import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import type { Fault } from './findings.ts'
 import { neededDependencyOf } from './needed-dependency.ts'
@@ -27,6 +29,7 @@ export function withoutConsequences(found: readonly Fault[], bound: ProjectPacka
     faultyProperties: new Set(errors.flatMap(faultyPropertyOf)),
     withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
+    misspelt: new Set(errors.flatMap(misspeltName).flatMap((name) => meantName(name, errors))),
   }
   const outputs = new Set<string>()
   const judged = faults.map((fault) => {
@@ -46,6 +49,15 @@ function outputWithoutResource(fault: Fault): string | undefined {
     : undefined
 }
 
+/** The property whose name a resource reads, which another one of the type has too. */
+export function takenNameIn(source: MasterDataProblemSource): NameTaken['nameTaken'] {
+  if (!('issue' in source)) return undefined
+  const { issue } = source
+  const fault = 'transformError' in issue ? issue.transformError : issue
+  const reason = 'issue' in fault ? fault.issue : fault
+  return 'nameTaken' in reason ? reason.nameTaken : undefined
+}
+
 type Causes = {
   /** The package does not declare them, or nobody has them. */
   readonly absentPackages: ReadonlySet<PackageId>
@@ -55,6 +67,50 @@ type Causes = {
   readonly withoutRows: ReadonlySet<string>
   /** Resources whose model the backend lacks. */
   readonly withoutModel: ReadonlySet<string>
+  /** Fields and arguments that only stand under another name. */
+  readonly misspelt: ReadonlySet<string>
+}
+
+/** A name, with all around it that must be the same. */
+type NamedPlace = { readonly name: string; readonly around: string }
+
+const keyOf = ({ name, around }: NamedPlace): string => `${around} ${name}`
+
+const misspeltName = (fault: Fault): readonly NamedPlace[] =>
+  namedIn(fault, 'unknownProperty', 'argumentWithoutParameter')
+const missingName = (fault: Fault): readonly NamedPlace[] =>
+  namedIn(fault, 'requiredPropertyMissing', 'requiredArgumentMissing')
+
+function namedIn(
+  fault: Fault,
+  ofField: 'unknownProperty' | 'requiredPropertyMissing',
+  ofArgument: 'argumentWithoutParameter' | 'requiredArgumentMissing',
+): readonly NamedPlace[] {
+  const { family, source } = fault
+  if (family !== 'masterData' || (source.kind !== 'bindingError' && source.kind !== 'bindingWarning')) return []
+  const { issue, scope } = source
+  const error = 'transformError' in issue ? issue.transformError : undefined
+  if (error?.kind === ofArgument) {
+    const { parameter, nestedPath } = error.where
+    return [{ name: parameter, around: JSON.stringify([subjectKey(fault), scope, nestedPath ?? []]) }]
+  }
+  const isOfField = ('code' in issue && issue.code === ofField) || issue.kind === ofField
+  if (!isOfField || !('parameterName' in issue) || typeof issue.parameterName !== 'string') return []
+  return [{ name: issue.parameterName, around: JSON.stringify([subjectKey(fault), scope]) }]
+}
+
+/** What differs in more letters is another name. */
+const MOST_SLIPS = 2
+
+/** The missing name that was probably meant. */
+function meantName({ name, around }: NamedPlace, errors: readonly Fault[]): readonly string[] {
+  const missing = errors.flatMap(missingName).filter((one) => one.around === around)
+  const meant = nearestName(
+    name,
+    missing.map((one) => one.name),
+    MOST_SLIPS,
+  )
+  return meant === undefined ? [] : [keyOf({ name: meant, around })]
 }
 
 const notices = new WeakMap<Fault, Fault>()
@@ -134,6 +190,9 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
     return causes.absentPackages.has(source.row.type.packageId)
   }
   if (family !== 'masterData') return false
+  if (missingName(fault).some((name) => causes.misspelt.has(keyOf(name)))) return true
+  const taken = takenNameIn(source)?.declaration
+  if (taken?.packageId === bound.pkg.id && causes.faultyTypes.has(taken.domainTypeId)) return true
   const isOfAction =
     ('scope' in source && source.scope !== undefined) ||
     (source.kind === 'bindingWarning' && source.issue.kind === 'orphanActionProperty')

@@ -4,6 +4,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { resolveUnadoptedArrayMemberships } from '#core/rows/binding-access/array-membership-adoption.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { findUnreadUserData } from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
 import { invalidUserDataReference } from '#core/transforms/resource-facts/invalid-references.ts'
 import { assessStoredUserDataResource } from '#core/transforms/saving/user-data/stored-assessment.ts'
@@ -38,9 +39,21 @@ const faultsOf = (resource: UserDataResource, checked: CheckedPackage): readonly
   findingsOf(resource, checked).map((source) => ({
     family: 'userData',
     subject: { kind: 'userDataResource', packageId: checked.bound.pkg.id, resourceId: resource.id },
-    tier: source.kind === 'bindingWarning' || source.kind === 'unread' ? 'warning' : 'error',
+    tier: tierOf(source, resource, checked),
     source,
   }))
+
+function tierOf(
+  { kind }: UserDataFinding,
+  { linkedMasterResourceId: masterId }: UserDataResource,
+  { bound, catalog }: CheckedPackage,
+): ValidationTier {
+  if (kind === 'bindingWarning' || kind === 'unread') return 'warning'
+  const master = masterId && bound.pkg.masterDataResources.get(masterId)
+  // The master data has the error that the backend has no such model.
+  const isOfMaster = kind === 'masterLink' && master && catalog.getModelFor(master.location) === undefined
+  return isOfMaster ? 'notice' : 'error'
+}
 
 function findingsOf(resource: UserDataResource, { bound, catalog }: CheckedPackage): readonly UserDataFinding[] {
   const broken = invalidUserDataReference(resource, bound)

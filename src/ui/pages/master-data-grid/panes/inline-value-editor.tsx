@@ -93,6 +93,7 @@ const UNAVAILABLE: Readonly<Record<InlineValueRefusal['kind'], TextKey>> = {
   selfContaining: 'pages:masterDataEditor.inlineValue.unavailable.selfContaining',
   keyedType: 'pages:masterDataEditor.inlineValue.unavailable.keyedType',
   memberKindUnsupported: 'pages:masterDataEditor.inlineValue.unavailable.memberKind',
+  tooLarge: 'pages:masterDataEditor.inlineValue.unavailable.tooLarge',
 }
 
 /** Why the type gives no fields, with the member at fault. */
