@@ -27,14 +27,28 @@ test('no property of an element can be called like the type above it', () => {
   ])
 })
 
+/** Each of them stands three times in the one above, so the classes of an asset would grow threefold with each. */
+const NESTED = Object.fromEntries(
+  Array.from({ length: 13 }, (_, level) => {
+    const next = `inline Nest${level + 1}`
+    return [`Nest${level}`, { properties: level < 12 ? { a: next, b: next, c: next } : { price: 'int32' } }]
+  }),
+)
+
 test('a record that cannot stand in place of a value is refused where it should', () => {
   const types = {
     Box: { properties: { lid: 'inline Lid' } },
     Lid: { properties: { box: 'inline Box' } },
     Coin: { key: ['code'], properties: { code: 'string' } },
     Price: { properties: { text: 'localizedString' } },
+    ...NESTED,
     Item: {
-      properties: { box: inAssets('inline Box'), coin: inAssets('inline Coin'), price: inAssets('inline Price') },
+      properties: {
+        box: inAssets('inline Box'),
+        coin: inAssets('inline Coin'),
+        price: inAssets('inline Price'),
+        nest: inAssets('inline Nest0'),
+      },
     },
   }
   const { storage } = refusalsOf({ game: { types } })
@@ -42,6 +56,7 @@ test('a record that cannot stand in place of a value is refused where it should'
     ['box', 'selfContaining'],
     ['coin', 'keyedType'],
     ['price', 'memberKindUnsupported'],
+    ['nest', 'tooLarge'],
   ])
 })
 

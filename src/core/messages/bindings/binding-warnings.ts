@@ -15,7 +15,6 @@ import type {
 } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { wordIncompatibility } from './binding-errors.ts'
 import { MISSING_PROPERTY, wordSource } from './sources.ts'
-import { wordProgram } from './structure.ts'
 
 type UnresolvableSource = Extract<SourceStateWarning, { readonly code: 'bindingSourceUnresolvable' }>
 
@@ -131,7 +130,6 @@ const WARNINGS: WordingTable<'findings:bindingWarning', BindingValidationWarning
   orphanActionProperty: ['removeAction'],
   fixedUser: ['enterPlayer', ({ user }) => ({ user, placeholder: USER_ID_PLACEHOLDER })],
   loaderConstructorLiteralIgnored: ['removeValue'],
-  incompleteActionProgram: ({ structuralError }, names) => wordProgram(structuralError, names),
   resourceWarning: wordResourceWarning,
   domainInstanceUnavailable: ['addRows'],
 }

@@ -59,10 +59,6 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
     }),
   ],
   misspeltNamespace: ['meant', ({ name, meant }) => ({ missing: name, name: meant })],
-  rowChecksUnchecked: ({ cause }, { t }) =>
-    cause.kind === 'notUnderNamespace'
-      ? { fact: t('findings:deploy.unsupportedRootResource'), remedy: t('validation:remedy.moveBelowNamespace') }
-      : { fact: t('findings:deployProblem.rowChecksUnchecked'), remedy: t('validation:remedy.correctOthers') },
   deployRowsUnreadable: ({ error }, names) => wordError(error, names),
   deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
 }

@@ -1,5 +1,4 @@
 import type { ZuqRefValueIssue } from '#core/catalog/values/zuq-keys.ts'
-import type { ActionProgramIssue } from '#core/model/bindings/checks/program-structure.ts'
 import type { DiagnosticMountLabel } from '#core/model/canonical-types/mount-labels.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataBindingScope } from '#core/model/resources/master-data/program-scopes.ts'
@@ -205,11 +204,6 @@ export type ParameterBindingWarning =
   | (ParameterPlace & { readonly kind: 'fixedUser'; readonly user: string })
   /** No loader gives the parameter a default, so the fixed value is dropped. */
   | (ParameterPlace & { readonly kind: 'loaderConstructorLiteralIgnored' })
-  | (ParameterPlace & {
-      readonly kind: 'incompleteActionProgram'
-      readonly structuralError: ActionProgramIssue
-      readonly blocksGeneration: boolean
-    })
 
 /** Shown, and refuses no save. */
 export type BindingValidationWarning =

@@ -1,6 +1,5 @@
 import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type { MasterDataKeyDuplicate } from '#core/deploy/master-data/namespaces/build-refusals.ts'
-import type { UncheckedRootReason } from '#core/deploy/master-data/namespaces/unchecked-roots.ts'
 import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { EmptyCells } from '#core/deploy/template/preflight/empty-cells.ts'
@@ -56,7 +55,6 @@ type ProblemFields = {
   /** An action names what nothing deployed is called. */
   readonly missingTargets: MissingTargets
   readonly misspeltNamespace: MisspeltNamespace
-  readonly rowChecksUnchecked: { readonly cause: UncheckedRootReason }
   readonly deployRowsUnreadable: { readonly error: ApplicationError }
   /** Whatever else keeps the resource from being sent. */
   readonly deployWarning: { readonly warning: DeployTemplateWarning }

@@ -137,7 +137,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
   [
     'a resource outside any namespace',
     { masterData: { Alone: { model: 'exchange/RateModel', bindings: { name: 'static a' } } } },
-    [['md_Alone', { code: 'rowChecksUnchecked', cause: { kind: 'notUnderNamespace' } }]],
+    [['md_Alone', { code: 'deployWarning', warning: { kind: 'unsupportedRootResource' } }]],
   ],
   [
     'a resource for which its parent has no place',

@@ -180,10 +180,6 @@ function singleWarningFaults(
   built: DeployedPackage,
 ): readonly Fault[] {
   const { id: packageId } = built.pkg
-  if (warning.kind === 'unsupportedRootResource') {
-    const cause = { kind: 'notUnderNamespace' } as const
-    return [resourceFault(packageId, warning.resourceId, { kind: 'deployProblem', code: 'rowChecksUnchecked', cause })]
-  }
   const error = warning.kind === 'settingsBuildFailed' && warning.detail.kind === 'structured' && warning.detail.error
   if (error && error.kind === 'duplicateKey') {
     const duplicate = masterDataKeyDuplicateOfBuildError(error)
