@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { packageToSnapshotDto, restorePackage } from '#core/model/packages/package-snapshot.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
 import { FIRST_ROWS, gameWithFeatures, loadShippedFeature } from '#fixtures/shipped-features.ts'
 import { planUpdatable, withUpdatedFeature } from './feature-updates.ts'
 
@@ -34,4 +35,24 @@ test('a feature is offered again only when it ships in another form, and rows st
   ])
   expect(updated.getPackage(game)).toBe(project.getPackage(game))
   expect(await planUpdatable(features, { ...newer, project: updated })).toEqual([])
+})
+
+test.each([
+  ['at the commit of the catalog', 'a', []],
+  ['at an earlier one', 'b', [items]],
+])('a feature from GitHub %s', async (_, digit, expected) => {
+  const pinned = {
+    sourceKind: 'github',
+    packageId: items,
+    owner: 'studio',
+    repo: 'features',
+    version: '1.0.0',
+  } as const
+  const source = { kind: 'github', owner: 'studio', repo: 'features', commitSha: 'a'.repeat(40) } as const
+  const found = await planUpdatable([{ id: items, installSource: { kind: 'remote', source } }], {
+    project: buildProject({ game: { on: ['items'] }, items: { from: 'github' } }),
+    lockEntries: [{ ...pinned, integrity: '', commitSha: digit.repeat(40) }],
+    load: loadShippedFeature,
+  })
+  expect(found).toEqual(expected)
 })

@@ -1,10 +1,12 @@
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { withUnreachedPackagesRemoved } from '#core/model/project/installation/opening-reach.ts'
+import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import type { Feature } from './feature-catalog.ts'
+import { planUpdate } from './feature-sources.ts'
 import { putReadPackages, type ReadPackages } from './local-install.ts'
 
 type FeatureSource<Failure> = {
@@ -14,26 +16,42 @@ type FeatureSource<Failure> = {
   readonly load: (featureId: PackageId) => Promise<Result<ReadPackages, Failure>>
 }
 
-/**
- * The features of a project that the application has in another form now, each behind those that it builds on. They have
- * no releases to compare: whoever installs one again gets the same text, or a newer one.
- */
+type InstalledFeature = Pick<Feature, 'id' | 'installSource'>
+
+/** The features of a project that may have a newer form, each behind those that it builds on. */
 export async function planUpdatable<Failure>(
-  features: Iterable<Pick<Feature, 'id' | 'installSource'>>,
+  features: Iterable<InstalledFeature>,
   source: FeatureSource<Failure>,
 ): Promise<readonly PackageId[]> {
-  const { project } = source
-  const shipped = new Set(
-    Array.from(features).flatMap(({ id, installSource }) => (installSource.kind === 'bundled' ? [id] : [])),
-  )
+  const byId = new Map(Array.from(features, (feature) => [feature.id, feature]))
   const updatable: PackageId[] = []
-  for (const { id, source: installed } of project.dependencyGraph.sortDependenciesFirstStable()) {
-    if (installed.kind !== 'bundled' || !shipped.has(id)) continue
-    const updated = await withUpdatedFeature(id, source)
-    const isNewer = updated.kind === 'success' && updated.value.getPackage(id) !== project.getPackage(id)
-    if (isNewer) updatable.push(id)
+  for (const { id } of source.project.dependencyGraph.sortDependenciesFirstStable()) {
+    const feature = byId.get(id)
+    if (feature === undefined) continue
+    const isUpdatable =
+      feature.installSource.kind === 'bundled' ? await shipsNewer(id, source) : isNewerElsewhere(feature, source)
+    if (isUpdatable) updatable.push(id)
   }
   return updatable
+}
+
+/** Shipped features have no releases to compare: whoever installs one again gets the same text, or a newer one. */
+async function shipsNewer<Failure>(featureId: PackageId, source: FeatureSource<Failure>): Promise<boolean> {
+  const installed = source.project.getPackage(featureId)
+  if (installed?.source.kind !== 'bundled') return false
+  const updated = await withUpdatedFeature(featureId, source)
+  return updated.kind === 'success' && updated.value.getPackage(featureId) !== installed
+}
+
+/** Nobody asks the registry before an update is wanted; of GitHub the catalog knows the newest commit. */
+function isNewerElsewhere(
+  feature: InstalledFeature,
+  { project, lockEntries }: Pick<FeatureSource<never>, 'project' | 'lockEntries'>,
+): boolean {
+  const plan = planUpdate(feature, project)
+  const head = plan?.knownDefaultBranchHead
+  const pin = ProjectLock.entryOf(lockEntries, feature.id)
+  return plan !== undefined && (head === undefined || pin?.sourceKind !== 'github' || pin.commitSha !== head.commitSha)
 }
 
 /** The project with a feature as it ships now, and with all that this newly needs; rows and own packages stay. */

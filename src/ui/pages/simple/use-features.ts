@@ -1,12 +1,16 @@
 import { useCallback, useEffect, useState } from 'react'
 import { dependencyChangeOf } from '#core/editing/packages/dependency-change.ts'
-import type { FeatureIndex } from '#core/editing/packages/feature-catalog.ts'
+import type { Feature, FeatureIndex } from '#core/editing/packages/feature-catalog.ts'
+import { planUpdate } from '#core/editing/packages/feature-sources.ts'
 import { planUpdatable, withUpdatedFeature } from '#core/editing/packages/feature-updates.ts'
 import { simpleHostOf } from '#core/editing/simple-mode/simple-tables.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
+import { updateDependency } from '#ui/pages/package/overview/dependency-changes.ts'
 import { addFeature } from '#ui/pages/packages/add/add-feature.ts'
 import { showAdditionWarnings } from '#ui/pages/packages/add/show-warnings.tsx'
 import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
@@ -59,10 +63,11 @@ export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageI
         let hasFailed = false
         for (const featureId of featureIds) {
           const name = nameOf(featureId)
-          const outcome = await updateFeature(featureId)
+          const outcome = await updateFeature(project, features.get(featureId))
           if (outcome === null) return
-          if (outcome.kind === 'success') lines.push((t) => t('pages:simple.catalog.updated', { name }))
-          else {
+          if (outcome.kind === 'success') {
+            if (outcome.value.isNewer) lines.push((t) => t('pages:simple.catalog.updated', { name }))
+          } else {
             const { error } = outcome
             hasFailed = true
             lines.push((t, words) =>
@@ -81,30 +86,46 @@ export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageI
   }
 }
 
-const updateFeature = (featureId: PackageId) =>
-  executeAsyncProjectCommand(
+type UpdateOutcome = Result<{ readonly isNewer: boolean }, DisplayError> | null
+
+async function updateFeature(shown: Project, feature: Feature | undefined): Promise<UpdateOutcome> {
+  if (feature === undefined) return null
+  const { id: packageId, installSource } = feature
+  if (installSource.kind === 'bundled') return updateShippedFeature(packageId)
+  const plan = planUpdate(feature, shown)
+  if (plan === undefined) return null
+  const { targetPackageId: ownerId, knownDefaultBranchHead } = plan
+  const updated = await updateDependency({ ownerId, packageId, knownDefaultBranchHead })
+  return updated && Result.map(updated, ({ outcome }) => ({ isNewer: outcome.kind === 'updated' }))
+}
+
+async function updateShippedFeature(featureId: PackageId): Promise<UpdateOutcome> {
+  const updated = await executeAsyncProjectCommand(
     async ({ project: before, lockEntries }) => {
-      const updated = await withUpdatedFeature(featureId, { project: before, lockEntries, load })
-      return Result.map(updated, (after) =>
-        dependencyChangeOf({ before, after, lockEntries, recordedLockEntries: [], diagnostics: [] }),
+      const after = await withUpdatedFeature(featureId, { project: before, lockEntries, load })
+      return Result.map(after, (project) =>
+        dependencyChangeOf({ before, after: project, lockEntries, recordedLockEntries: [], diagnostics: [] }),
       )
     },
     { silent: true },
   )
+  return updated && Result.map(updated, () => ({ isNewer: true }))
+}
 
 const NONE: readonly PackageId[] = []
 
 function useUpdatable(features: FeatureIndex): readonly [readonly PackageId[], () => void] {
-  const { project } = useProjectPage()
+  const { project, tab } = useProjectPage()
+  const { lockEntries } = tab
   const [updatable, setUpdatable] = useState(NONE)
   const [looks, setLooks] = useState(0)
   const installed = Array.from(project)
-    .flatMap(({ id, source }) => (source.kind === 'bundled' ? [id] : []))
+    .flatMap(({ id, source }) => (source.kind === 'project' ? [] : [id]))
     .join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the project has a say in them
   useEffect(() => {
     let isWanted = true
-    void planUpdatable(features.values(), { project, lockEntries: [], load }).then(
+    void planUpdatable(features.values(), { project, lockEntries, load }).then(
       (found) => isWanted && setUpdatable(found),
     )
     return () => {

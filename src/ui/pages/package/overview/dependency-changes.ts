@@ -1,4 +1,4 @@
-import { changeRemotePackage } from '#core/editing/packages/remote-change.ts'
+import { changeRemotePackage, type RemoteUpdateRequest } from '#core/editing/packages/remote-change.ts'
 import type { RemotePackageLocator } from '#core/model/package-sources/remote-package-locator.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -12,16 +12,18 @@ type RemoteDependency = {
   readonly packageId: PackageId
 }
 
+type DependencyUpdate = RemoteDependency & Pick<RemoteUpdateRequest, 'knownDefaultBranchHead'>
+
 /** Takes the newest version that the declaration admits. */
-export const updateDependency = ({ ownerId, packageId }: RemoteDependency) =>
+export const updateDependency = ({ ownerId, ...update }: DependencyUpdate) =>
   runAddition({ kind: 'present', packageId: ownerId }, {}, async ({ before, ...context }) =>
     Result.map(
       mapUpdateDependencyResult(
         before,
         context.lockEntries,
-        await changeRemotePackage({ kind: 'update', ...context, packageId }),
+        await changeRemotePackage({ kind: 'update', ...context, ...update }),
       ),
-      (change) => ({ ...change, installedPackageId: packageId }),
+      (change) => ({ ...change, installedPackageId: update.packageId }),
     ),
   )
 
