@@ -6,7 +6,7 @@ import type { BinderLoader } from '#codegen/binders/context/loader-plans.ts'
 import type { BinderIdentity } from '#codegen/binders/context/model-surface.ts'
 import type { FedUserData, TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
 import { type KeyedRecords, planLoaderArguments, propertyKeysOf } from '#codegen/binders/keys/loader-arguments.ts'
-import { qualifierOf } from '#codegen/binders/loaders/field-names.ts'
+import { freeName, qualifierOf } from '#codegen/binders/loaders/field-names.ts'
 import type { KeyRefusal } from '#codegen/binders/restore/key-metadata.ts'
 import { fed } from '#codegen/binders/sources/fed-resources.ts'
 import { toPascalCase } from '#codegen/csharp-text/identifiers.ts'
@@ -36,16 +36,12 @@ export function buildListAxes(question: ListQuestion): Result<readonly ListAxis[
     ...type.userData.map((records) => buildAxis(question, { records, ...attachedOf(question, records) }, 'user')),
   ]
   const axes: ListAxis[] = []
-  const names = new Set<string>()
+  const names = { master: new Set<string>(), user: new Set<string>() }
   for (const one of built) {
     if (one.kind === 'failure') return refused(one.error)
     if (one.value === undefined) continue
     const { side, qualifier, loader } = one.value
-    const isTaken = names.has(`${side}/${qualifier}`)
-    names.add(`${side}/${qualifier}`)
-    // Of two equal names the first stays.
-    const unique = isTaken ? `${qualifier}${toPascalCase(loader.source.resource.id)}` : qualifier
-    axes.push({ side, qualifier: unique, loader })
+    axes.push({ side, qualifier: freeName(names[side], qualifier, toPascalCase(loader.source.resource.id)), loader })
   }
   if (!identity.compositeKeyParts?.every(({ bindingHint }) => bindingHint === 'assetDelivery')) {
     return Result.success(axes)

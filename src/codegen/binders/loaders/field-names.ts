@@ -17,7 +17,7 @@ export function uniquelyNamed(loaders: readonly BinderLoader[]): readonly Binder
   const parameterName = valueNames()
   return loaders.map((loader) => {
     const suffix = toPascalCase(toCSharpIdentifierSegment(loader.source.resource.id, 'Other'))
-    const fieldName = free(fields, loader.fieldName, suffix)
+    const fieldName = freeName(fields, loader.fieldName, suffix)
     const renamed = new Map<string, string>()
     for (const { parameterName: wanted, meaning } of loader.scopingParameters) {
       renamed.set(wanted, parameterName(meaning, wanted, suffix))
@@ -48,7 +48,8 @@ export function valueNames(): (meaning: string, wanted: string, suffix: string) 
   }
 }
 
-function free(taken: Set<string>, name: string, suffix: string): string {
+/** Of equal names the first stays; the others get the suffix until they differ. */
+export function freeName(taken: Set<string>, name: string, suffix: string): string {
   let unique = name
   while (taken.has(unique)) unique += suffix
   taken.add(unique)
