@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from 'node:child_process'
+import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -40,11 +40,11 @@ export async function killSaves({ project, rounds, seed, onRound }: KillRounds):
     const { rows, saveMs } = await saveFirst(projectDir, snapshotFile)
     for (let round = 1; round <= rounds; round += 1) {
       await Promise.all([saver.answer('ready'), loader.answer('ready')])
-      loader.process.send('begin')
-      saver.process.send('begin')
+      loader.tell('begin')
+      saver.tell('begin')
       await setTimeout(random() * saveMs * 3)
       await saver.kill()
-      loader.process.send('pause')
+      loader.tell('pause')
       await loader.answer('paused')
       const problems = [...saver.problems, ...loader.problems]
       if (problems.length > 0) throw new Error(`Round ${round}, seed ${seed}: ${problems.join('; ')}`)
@@ -76,19 +76,24 @@ async function saveFirst(
 }
 
 type Worker = {
-  readonly process: ChildProcess
   /** What it has told that must not happen. */
   readonly problems: readonly string[]
-  /** Waits until it has said so since it was asked last. */
+  tell(message: string): void
+  /** Waits until it has said so since it was asked last. Throws when it ends before, as one does that cannot start. */
   answer(message: string): Promise<void>
   kill(): Promise<void>
 }
 
 function startWorker(script: string, ...args: readonly string[]): Worker {
   const path = join(import.meta.dirname, script)
-  const child = fork(path, args, { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
+  const child = fork(path, args, { execArgv: [], stdio: ['ignore', 'ignore', 'pipe', 'ipc'] })
+  let errors = ''
+  child.stderr?.on('data', (text) => {
+    errors += text
+  })
   let isRunning = true
-  const ended = once(child, 'exit').then(() => {
+  // Only then all is read that it has written.
+  const ended = once(child, 'close').then(() => {
     isRunning = false
   })
   const problems: string[] = []
@@ -98,10 +103,16 @@ function startWorker(script: string, ...args: readonly string[]): Worker {
     else problems.push(JSON.stringify(message))
   })
   return {
-    process: child,
     problems,
+    tell(message) {
+      // Whoever waits for the answer hears that it has ended.
+      child.send(message, () => {})
+    },
     async answer(message) {
-      while (!said.has(message) && isRunning) await Promise.race([once(child, 'message'), ended])
+      while (!said.has(message)) {
+        if (!isRunning) throw new Error(`${script} has ended by itself: ${errors}`)
+        await Promise.race([once(child, 'message'), ended])
+      }
       if (message !== 'ready') said.delete(message)
     },
     async kill() {

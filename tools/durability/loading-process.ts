@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
@@ -9,13 +8,20 @@ import { pricedRowsOf } from './priced-project.ts'
 const [projectDir = ''] = process.argv.slice(2)
 const EXPECTED = ['lock_unavailable', 'interrupted_save']
 
+let asked: unknown
+process.on('message', (message) => {
+  asked = message
+})
+process.on('disconnect', () => process.exit())
+
 process.send?.('ready')
-// Each message lets it begin, or end after what it is doing.
 for (;;) {
-  await once(process, 'message')
-  const pause = once(process, 'message').then(() => 'paused')
-  while ((await Promise.race([pause, setTimeout(20)])) !== 'paused') await load()
-  process.send?.('paused')
+  await setTimeout(20)
+  if (asked === 'begin') await load()
+  if (asked === 'pause') {
+    asked = undefined
+    process.send?.('paused')
+  }
 }
 
 async function load(): Promise<void> {

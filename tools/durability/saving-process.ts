@@ -7,6 +7,7 @@ import { withPriceEverywhere } from './priced-project.ts'
 const [projectDir = '', snapshotFile = ''] = process.argv.slice(2)
 const states = [withPriceEverywhere(snapshotFile, 1), withPriceEverywhere(snapshotFile, 2)]
 
+process.on('disconnect', () => process.exit())
 process.send?.('ready')
 await once(process, 'message')
 for (;;) {
