@@ -6,7 +6,7 @@ import {
   restorePersistedPackage,
 } from '#host/packages/package-folder/restore-package.ts'
 import type { IdLedger } from './ledger/id-ledger.ts'
-import { describeBuildError } from './records/build-error.ts'
+import { describeBuildError } from './records/build-error-words.ts'
 import type { BuiltPackage } from './records/built-package.ts'
 import type { PackageDefinition } from './records/package-definition.ts'
 

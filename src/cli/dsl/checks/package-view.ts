@@ -1,5 +1,6 @@
 import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
+import { tellDefinition } from '#cli/dsl/records/definition-places.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { restoreDomainType } from '#core/model/domain-types/restore-domain-type.ts'
@@ -40,9 +41,12 @@ export function packageView(built: BuiltPackage, catalog: Catalog): BuiltPackage
     packageId,
     dependencyIds: new Set(Object.keys(built.package.dependencies ?? {})),
     types: byId(types, ({ restored }) => restored),
-    unreadableTypes: types.flatMap(({ record, restored }) =>
-      restored.kind === 'failure' ? [unreadableTypeError(record, restored.error)] : [],
-    ),
+    unreadableTypes: types.flatMap(({ record, restored }) => {
+      if (restored.kind === 'success') return []
+      const error = unreadableTypeError(record, restored.error)
+      tellDefinition(error, record)
+      return [error]
+    }),
     masterData: byId(built.masterDataResources, ({ dto, parent }) => MasterDataResource.restore({ ...dto, parent })),
     userData: byId(built.userDataResources, ({ dto, parent }) => UserDataResource.restore({ ...dto, parent })),
   }

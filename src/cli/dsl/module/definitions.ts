@@ -1,3 +1,4 @@
+import { withPlace } from '#cli/dsl/records/definition-places.ts'
 import type * as Dsl from '#dsl/index.d.ts'
 import { asWritten } from './as-written.ts'
 import { callArguments } from './binding-makers.ts'
@@ -19,12 +20,12 @@ import type {
 
 export const defineDomainType: typeof Dsl.defineDomainType = (name, spec) => {
   const definition: LocalTypeDefinition = { kind: 'localDomainType', name, spec: asWritten(spec) }
-  return definition
+  return withPlace(definition)
 }
 
 export const defineInlineSchema: typeof Dsl.defineInlineSchema = (name, spec) => {
   const definition: InlineSchemaDefinition = { token: Symbol(name), name, spec: asWritten(spec) }
-  return definition
+  return withPlace(definition)
 }
 
 export const defineOverlay: typeof Dsl.defineOverlay = (name, source, spec) => {
@@ -34,22 +35,22 @@ export const defineOverlay: typeof Dsl.defineOverlay = (name, source, spec) => {
     source: asWritten(source),
     spec: asWritten(spec ?? {}),
   }
-  return definition
+  return withPlace(definition)
 }
 
 export const row: typeof Dsl.row = (type, id, values) => {
   const made: RowDefinition = { kind: 'row', type: asWritten(type), id, values }
-  return made
+  return withPlace(made)
 }
 
 export const overlayRow: typeof Dsl.overlayRow = (type, sourceInstanceId, change) => {
   const made: OverlayRowDefinition = { kind: 'overlayRow', type: asWritten(type), sourceInstanceId, change }
-  return made
+  return withPlace(made)
 }
 
 export const defineActionTransform: typeof Dsl.defineActionTransform = (name, spec) => {
   const definition: ActionTransformDefinition = { kind: 'actionTransform', name, spec: asWritten(spec) }
-  return definition
+  return withPlace(definition)
 }
 
 export const transformCall: typeof Dsl.transformCall = (transform, args) => {
@@ -68,12 +69,12 @@ export const transformProgram: typeof Dsl.transformProgram = (transform, args) =
 
 export const defineMasterData: typeof Dsl.defineMasterData = (spec) => {
   const definition: MasterDataDefinition = { kind: 'masterData', spec: asWritten(spec) }
-  return definition
+  return withPlace(definition)
 }
 
 export const defineUserData: typeof Dsl.defineUserData = (spec) => {
   const definition: UserDataDefinition = { kind: 'userData', spec: asWritten(spec) }
-  return definition
+  return withPlace(definition)
 }
 
 export const defineUiComponent: typeof Dsl.defineUiComponent = (target, spec) => {
@@ -82,5 +83,5 @@ export const defineUiComponent: typeof Dsl.defineUiComponent = (target, spec) =>
     target: asWritten(target),
     spec: asWritten(spec),
   }
-  return definition
+  return withPlace(definition)
 }

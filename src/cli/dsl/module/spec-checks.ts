@@ -176,7 +176,7 @@ const OVERLAY_CHANGE = membersOf({
   suppressed: optional(flag),
 } satisfies Declared<typeof Dsl.overlayRow, 2>)
 
-const instance: Shape = (value, path, report) => {
+const instance: Shape = once((value, path, report) => {
   const row = isPlainObject(value) ? value : {}
   if (row.kind !== 'row' && row.kind !== 'overlayRow') return refuseAs('a row')(value, path, report)
   type(row.type, `${path}.type`, report)
@@ -187,7 +187,7 @@ const instance: Shape = (value, path, report) => {
     text(row.sourceInstanceId, `${path}.sourceInstanceId`, report)
     OVERLAY_CHANGE(row.change, path, report)
   }
-}
+})
 
 // Where values come from
 
@@ -483,13 +483,13 @@ const uiItem = taggedMembersOf<UiItemSpec>('what a maker of UiItem gives', {
 
 const UI_COMPONENT = membersOf({ items: listOf(uiItem) } satisfies Declared<typeof Dsl.defineUiComponent, 1>)
 
-const uiComponent: Shape = (value, path, report) => {
+const uiComponent: Shape = once((value, path, report) => {
   if (!isPlainObject(value) || value.kind !== 'uiComponent') {
     return refuseAs('what defineUiComponent gives')(value, path, report)
   }
   target(value.target, `${path}.target`, report)
   UI_COMPONENT(value.spec, path, report)
-}
+})
 
 // The package
 

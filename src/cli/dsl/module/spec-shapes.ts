@@ -1,4 +1,5 @@
 import type { BuildError } from '#cli/dsl/records/build-error.ts'
+import { about } from '#cli/dsl/records/definition-places.ts'
 import { isPlainObject, jsonValueTypeName } from '#core/values/json/json-kind.ts'
 
 /** What was found in the specs of a script. */
@@ -110,7 +111,7 @@ export const once =
   (value, path, report) => {
     if (report.seen.has(value)) return
     report.seen.add(value)
-    shape(value, path, report)
+    about(report.errors, value, () => shape(value, path, report))
   }
 
 /** For recursive forms, whose parts are defined further below. */

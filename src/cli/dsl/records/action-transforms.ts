@@ -13,12 +13,20 @@ import type { ParameterType } from '#core/values/types/property-type.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 import type { BuildContext } from './build-context.ts'
 import type { BuiltActionTransform, BuiltResourceRef } from './built-package.ts'
+import { about, tellDefinition } from './definition-places.ts'
 
 /** The ids of the transforms were drawn before, because resources and types call them. */
 export const actionTransformRecords = (
   context: BuildContext,
   definitions: readonly ActionTransformDefinition[],
-): readonly BuiltActionTransform[] => definitions.map((definition) => transformRecord(context, definition))
+): readonly BuiltActionTransform[] =>
+  definitions.map((definition) =>
+    about(context.errors, definition, () => {
+      const record = transformRecord(context, definition)
+      tellDefinition(record, definition)
+      return record
+    }),
+  )
 
 function transformRecord(context: BuildContext, definition: ActionTransformDefinition): BuiltActionTransform {
   const { name, spec } = definition

@@ -6,7 +6,7 @@ import { Result } from '#core/values/result.ts'
 import type { MasterData } from '#dsl/index.d.ts'
 import rolesSurface from '#fixtures/dsl-scripts/surfaces/roles.json' with { type: 'json' }
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { describeBuildError } from './build-error.ts'
+import { describeBuildError } from './build-error-words.ts'
 
 const dsl = createDslModule(realCatalog)
 const { Bind, Prop, Source, UiItem, UiSource } = dsl
@@ -44,7 +44,7 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
   [
     'itself as dependency',
     { dependencies: { goods: '*' } },
-    ['{"kind":"selfDependencyNotAllowed","packageId":"goods"}'],
+    ['the package depends on itself: take "goods" out of its dependencies'],
   ],
   [
     'a misspelt member and a misspelt property',
@@ -62,19 +62,19 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
   [
     'two types with one name',
     { domainTypes: [Item, dsl.defineDomainType('Item', { properties: {} })] },
-    ['{"kind":"duplicateDomainTypeName","typeName":"Item"}'],
+    ['the package has another type called "Item": give one of them another name'],
   ],
   [
     'a property called id',
     { domainTypes: [dsl.defineDomainType('Item', { properties: { id: Prop.string() } })] },
-    ['{"kind":"reservedPropertyName","typeName":"Item","propertyName":"id"}'],
+    ['no property can be called "id": each row of "Item" has one by itself'],
   ],
   [
     'a reference to a type that the package does not list',
     { domainTypes: [dsl.defineDomainType('Shop', { properties: { sells: Prop.ref(Item), buys: Prop.ref('Itm') } })] },
     [
-      '{"kind":"invalidRefTarget","typeName":"Shop","propertyName":"sells","targetType":"Item"}',
-      '{"kind":"invalidRefTarget","typeName":"Shop","propertyName":"buys","targetType":"Itm"}',
+      'Shop.sells refers to "Item", which is not among the domainTypes of the package',
+      'Shop.buys refers to "Itm", which is not among the domainTypes of the package',
     ],
   ],
   [
@@ -82,12 +82,12 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
     {
       domainTypes: [dsl.defineDomainType('Guild', { properties: { master: Prop.ref(Role), member: Prop.ref(Role) } })],
     },
-    [/"path":"package.dependencies","message":"\\"roles\\" is missing, which Guild.master needs/],
+    ['"roles" is missing, which Guild.master needs: add "roles" with its version, such as "*"'],
   ],
   [
     'the records of one list in two places',
     { domainTypes: [Chest, dsl.defineDomainType('Bag', { properties: { slots: Prop.list(Slot) } })] },
-    [/Inline schema \\"Slot\\" is attached to more than one host property/],
+    [/Inline schema "Slot" is attached to more than one host property/],
   ],
   [
     'two rows with one id, a value that JSON cannot write, and an id inside a list',
@@ -102,19 +102,19 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
     },
     [
       /two rows of Item have the id gold/,
-      /instance \\"horn\\" value \\"stack\\": holds something that JSON cannot write/,
+      /instance "horn" value "stack": holds something that JSON cannot write/,
       /element 0: owned element id is derived and cannot be stored/,
     ],
   ],
   [
     'changes of a row that the package writes itself',
     { domainTypes: [Item], instances: [dsl.overlayRow(Item, 'gold', { suppressed: true })] },
-    [/"kind":"invalidInstanceDomainTypeKind","instanceId":"gold","typeName":"Item"/],
+    ['"Item" belongs to this package: write its row "gold" with row(), not overlayRow()'],
   ],
   [
     'bindings that are none',
     { masterDataResources: [namespace('a', { bindings: { description: 5, circular } })] },
-    [/\\"description\\": expected BindingDirective or nested object/, /\\"circular.self\\": circular object/],
+    [/"description": expected BindingDirective or nested object/, /"circular.self": circular object/],
   ],
   [
     'a parent that is not there, and a model that nobody knows',
@@ -125,7 +125,7 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
         dsl.defineMasterData({ model: { service: 'inventory', modelName: 'Bag' } }),
       ],
     },
-    ['{"kind":"invalidModelRef","context":"Unknown model: inventory/Bag"}', /"kind":"unresolvedParentBinding"/],
+    ['Unknown model: inventory/Bag', 'the binding "name" reads a resource above this one, and there is none'],
   ],
   [
     'a list as parameter of a transform',
@@ -138,7 +138,7 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
         }),
       ],
     },
-    [/"parameterName":"items","typeKind":"list<primitive>"/],
+    ['the parameter "items" of "give" cannot be a list<primitive>'],
   ],
   [
     'a transform that the package does not list, called with an argument that it does not take',
@@ -148,8 +148,8 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
       ],
     },
     [
-      /ActionTransform \\"take\\" is not among the actionTransforms of the package/,
-      /has no parameter \\"itm\\" \(parameters: item\)/,
+      /^actionProgram: ActionTransform "take" is not among the actionTransforms of the package/,
+      /has no parameter "itm" \(parameters: item\)/,
     ],
   ],
   [
@@ -162,7 +162,7 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
         }),
       ],
     },
-    [/\\"inventoryName\\": \\"resourceKey\\" binding is not valid on user-data resources/],
+    [/"inventoryName": "resourceKey" binding is not valid on user-data resources/],
   ],
   [
     'UI components for a type twice, and texts that differ in their placeholders',
@@ -183,8 +183,8 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
     },
     [
       'UiSource.prop("nam") of UI item "ItemName" is not a property of "Item" (properties: name, stack)',
-      /"uiComponentTemplateLabelLocalePlaceholderMissing".*"locale":"ja","key":"n"/,
-      /"duplicateUiComponentDefinition"/,
+      'UI item "ItemCount": the template in "ja" lacks {n}, which others have',
+      '"Item" has another UI component: put the items of both into one',
     ],
   ],
 ])('%s: told', (_, spec, expected) => {

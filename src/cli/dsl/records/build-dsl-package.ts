@@ -21,6 +21,7 @@ import { actionTransformRecords } from './action-transforms.ts'
 import { type BuildContext, createBuildContext } from './build-context.ts'
 import type { BuildError } from './build-error.ts'
 import type { BuiltPackage } from './built-package.ts'
+import { about, tellDefinition } from './definition-places.ts'
 import { packageHeader } from './package-header.ts'
 
 /** The stored records of a package, or everything that is wrong with it. Without a provider all ids are fresh. */
@@ -36,11 +37,23 @@ export function buildDslPackage(
   const plan = planResources(context, spec)
   planTransforms(context, spec)
   const actionsByHost = delegatedActionsByHost(context, spec)
-  const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
+  const made = <Definition extends object, Record extends object>(definition: Definition, make: () => Record): Record =>
+    about(errors, definition, () => {
+      const record = make()
+      tellDefinition(record, definition)
+      return record
+    })
+  const domainTypes = [...context.domainTypeByDef.values()].map((entry) =>
+    made(entry.def, () => typeRecord(context, entry, actionsByHost)),
+  )
   const instances = instanceRecords(context, spec)
   const masterDataByDef = new Map(plan.masterData.map((resource) => [resource.definition, resource]))
-  const masterDataResources = plan.masterData.map((resource) => masterDataRecord(context, resource))
-  const userDataResources = plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef))
+  const masterDataResources = plan.masterData.map((resource) =>
+    made(resource.definition, () => masterDataRecord(context, resource)),
+  )
+  const userDataResources = plan.userData.map((resource) =>
+    made(resource.definition, () => userDataResourceRecord(context, resource, masterDataByDef)),
+  )
   const actionTransforms = actionTransformRecords(context, spec.actionTransforms ?? [])
   const { uiComponents, semanticTargets } = materializeUiComponents(context, spec)
   const built: BuiltPackage = {
@@ -54,8 +67,23 @@ export function buildDslPackage(
     ...(semanticTargets.length > 0 && { _semanticUiTargets: semanticTargets }),
     codeTemplates: [...(spec.codeTemplates ?? [])],
   }
-  errors.push(...checkBuiltPackage(built, catalog))
+  for (const error of checkBuiltPackage(built, catalog)) {
+    tellDefinition(error, recordBehind(error, built))
+    errors.push(error)
+  }
   return errors.length === 0 ? Result.success(built) : Result.failure(errors)
+}
+
+/** By the names and ids that errors tell. */
+function recordBehind(error: BuildError, built: BuiltPackage): object | undefined {
+  const { resourceId, instanceId, transformName, typeName } = Object.fromEntries(Object.entries(error))
+  const resources = [...built.masterDataResources, ...built.userDataResources]
+  return (
+    resources.find(({ dto }) => dto.id === resourceId) ??
+    built.instances.find((row) => ('id' in row ? row.id : row.sourceInstanceId) === instanceId) ??
+    built.actionTransforms.find(({ name }) => name === transformName) ??
+    built.domainTypes.find(({ name }) => name === typeName)
+  )
 }
 
 /** A type of another package belongs there; only an overlay of it is one of this package. */

@@ -1,6 +1,6 @@
 type NameLists = { readonly declaredProperties: readonly string[]; readonly publishedProperties: readonly string[] }
 
-/** What each kind of build error says. An error is told as JSON, so that the order of its members is what people read. */
+/** What each kind of build error says, as programs read it from `--json`. */
 type BuildErrorFields = {
   readonly restoreFailure: { readonly message: string }
   readonly schemaValidation: { readonly path: string; readonly message: string }
@@ -140,21 +140,3 @@ export type BuildErrorKind = keyof BuildErrorFields
 export type BuildError<Kind extends BuildErrorKind = BuildErrorKind> = {
   readonly [K in Kind]: { readonly kind: K } & BuildErrorFields[K]
 }[Kind]
-
-const listed = (names: readonly string[]): string => (names.length === 0 ? 'none' : names.join(', '))
-
-const propertiesOf = ({ declaredProperties, publishedProperties }: NameLists): string =>
-  listed([...declaredProperties, ...publishedProperties])
-
-export function describeBuildError(error: BuildError): string {
-  switch (error.kind) {
-    case 'restoreFailure':
-      return error.message
-    case 'unresolvedPropertySlot':
-      return `${error.slot}: "${error.written}" is not a property of "${error.typeName}" (properties: ${propertiesOf(error)})`
-    case 'uiComponentUnknownProperty':
-      return `UiSource.prop("${error.propertyName}") of UI item "${error.componentClassName}" is not a property of "${error.typeName}" (properties: ${propertiesOf(error)})`
-    default:
-      return JSON.stringify(error)
-  }
-}

@@ -12,6 +12,7 @@ import {
   type UserDataDefinition,
 } from '#cli/dsl/module/definition-types.ts'
 import type { BuildContext } from '#cli/dsl/records/build-context.ts'
+import { about } from '#cli/dsl/records/definition-places.ts'
 import { entryOfType, isListTarget } from '#cli/dsl/references/type-entries.ts'
 import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
@@ -108,7 +109,10 @@ function planTrees<Definition extends ResourceDefinition, Id extends ResourceId>
   const numberedToken = createSiblingNumbers()
   const numberedSeed = createSiblingNumbers()
 
-  function plan({ definition, placement }: Child<Definition>, above: Above): void {
+  const plan = (child: Child<Definition>, above: Above): void =>
+    about(context.errors, child.definition, () => planOne(child, above))
+
+  function planOne({ definition, placement }: Child<Definition>, above: Above): void {
     const { model, mount } = definition.spec
     const location = modelLocation(context, model)
     if (isPlanned(definition)) {

@@ -5,6 +5,8 @@ type Evaluation = {
   readonly modules: RuntimeModules
   /** The files that import each specifier. */
   readonly importers: Map<string, Set<string>>
+  /** The texts of the scripts that were loaded. */
+  readonly files: Map<string, string>
 }
 
 /** Generated module texts find what belongs to their evaluation here. There is one registry for the process. */

@@ -1,4 +1,5 @@
 import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
+import { placeInScript } from '#cli/dsl/records/definition-places.ts'
 import type { PackageBuild, PackageDefinition } from '#cli/dsl/records/package-definition.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
@@ -43,7 +44,12 @@ export function findPackageExport(
   )
   const [only] = found
   if (only === undefined || found.length > 1) {
-    const message = `must export exactly one package (the result of definePackage(...)); found ${found.length}`
+    const lines = found.flatMap(({ value }) => {
+      const place = placeInScript('build' in value ? value : (value.definition ?? value))
+      return place === undefined ? [] : [`${place.file}:${place.line}`]
+    })
+    const places = lines.length === 0 ? '' : ` (${lines.join(', ')})`
+    const message = `must export exactly one package (the result of definePackage(...)); found ${found.length}${places}`
     return Result.failure(`${entry} ${message}`)
   }
   const { exportName, value } = only

@@ -102,12 +102,30 @@ test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
   [
     'a thrown symbol',
     { 'index.ts': `throw Symbol('no')` },
-    'Evaluating index.ts failed: Symbol(no). Fix the DSL and run the build again',
+    'Evaluating index.ts failed at index.ts:1: Symbol(no). Fix the DSL there and run the build again',
   ],
   [
     'a thrown text',
-    { 'index.ts': `throw 'no'` },
+    {
+      'index.ts': `import { f } from './a.ts'\nif (!f) throw 'yes'\nf()`,
+      'a.ts': `export const f = () => {\n  throw 'no' }`,
+    },
+    'Evaluating index.ts failed at a.ts:2: no. Fix the DSL there and run the build again',
+  ],
+  [
+    'a thrown text that two lines can have thrown',
+    { 'index.ts': `const say = (it: string) => { throw it }\nif (say.length > 5) throw 5\nsay('no')` },
     'Evaluating index.ts failed: no. Fix the DSL and run the build again',
+  ],
+  [
+    'a second default export',
+    { 'index.ts': `import './a.ts'`, 'a.ts': 'export default 1\n\nexport default 2' },
+    'a.ts:3 exports a second default. Remove one of the two and run the build again',
+  ],
+  [
+    'a name that is declared twice',
+    { 'index.ts': 'const item = 1\nconst other = 2\nexport const item = 3' },
+    'index.ts:3 declares item a second time. Remove one of the two and run the build again',
   ],
 ])('%s is told with its place and the way out', (_, files, message) => {
   const loaded = load(files)

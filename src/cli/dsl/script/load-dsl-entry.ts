@@ -32,7 +32,7 @@ export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result
   const registry = evaluationRegistry()
   registry.generation += 1
   const generation = String(registry.generation)
-  registry.running.set(generation, { modules, importers: new Map() })
+  registry.running.set(generation, { modules, importers: new Map(), files: new Map() })
   const describe = (failure: unknown) => describeEvaluationFailure(projectLabel(path), failure, generation)
   try {
     const address = dslFileAddress({ path, generation, isText: false })
@@ -106,6 +106,7 @@ export function loadDslModuleSource(address: string, asJson: boolean): ModuleSou
     checkJson(file.path, text)
     return asJson ? { format: 'json', source: text } : asModule(`export default JSON.parse(${JSON.stringify(text)})`)
   }
+  evaluationRegistry().running.get(file.generation)?.files.set(file.path, text)
   try {
     return asModule(stripDslTypes(text))
   } catch (failure) {

@@ -7,6 +7,7 @@ import type {
 } from '#cli/dsl/module/definition-types.ts'
 import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import type { BuiltInstance } from '#cli/dsl/records/built-package.ts'
+import { about, tellDefinition } from '#cli/dsl/records/definition-places.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf, canonicalTypeOf, entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
 import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
@@ -19,9 +20,14 @@ export function instanceRecords(
   const conversion: RowConversion = { context, shapes: new Map() }
   const isKnown = typeCheck(context)
   const isFirst = duplicateCheck(context)
-  return rows
-    .filter((row) => isKnown(row.type) && isFirst(row))
-    .map((row) => (row.kind === 'row' ? authoredRowRecord(conversion, row) : overlayRowRecord(conversion, row)))
+  return rows.flatMap((row) =>
+    about(context.errors, row, () => {
+      if (!isKnown(row.type) || !isFirst(row)) return []
+      const record = row.kind === 'row' ? authoredRowRecord(conversion, row) : overlayRowRecord(conversion, row)
+      tellDefinition(record, row)
+      return [record]
+    }),
+  )
 }
 
 /** Tells each type once that the package does not have. */

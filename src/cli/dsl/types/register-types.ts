@@ -1,5 +1,6 @@
 import type { LocalTypeDefinition, OverlayTypeDefinition } from '#cli/dsl/module/definition-types.ts'
 import type { BuildContext, TypeEntry } from '#cli/dsl/records/build-context.ts'
+import { about } from '#cli/dsl/records/definition-places.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf } from '#cli/dsl/references/type-entries.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
@@ -10,7 +11,9 @@ export function registerTypes(
   context: BuildContext,
   definitions: readonly (LocalTypeDefinition | OverlayTypeDefinition)[],
 ): void {
-  for (const definition of definitions) registerType(context, definition)
+  for (const definition of definitions) {
+    about(context.errors, definition, () => registerType(context, definition))
+  }
 }
 
 export function registerType(context: BuildContext, def: LocalTypeDefinition | OverlayTypeDefinition): TypeEntry {

@@ -1,7 +1,8 @@
 import { uiComponentToken, uiDefinitionToken } from '#cli/dsl/ledger/ledger-tokens.ts'
-import type { PackageSpec } from '#cli/dsl/module/definition-types.ts'
+import type { PackageSpec, UiComponentDefinitionSpec } from '#cli/dsl/module/definition-types.ts'
 import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import type { BuiltUiComponent, SemanticUiTarget } from '#cli/dsl/records/built-package.ts'
+import { about } from '#cli/dsl/records/definition-places.ts'
 import { UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 import { targetRecord } from './ui-conditions.ts'
 import { uiItemRecord } from './ui-items.ts'
@@ -20,14 +21,17 @@ export function materializeUiComponents(
   const uiComponents: BuiltUiComponent[] = []
   const semanticTargets: SemanticUiTarget[] = []
   const seenTokens = new Set<string>()
-  for (const { target: written, spec } of definitions) {
+  for (const definition of definitions) about(context.errors, definition, () => materialize(definition))
+  return { uiComponents, semanticTargets }
+
+  function materialize({ target: written, spec }: UiComponentDefinitionSpec): void {
     const target = uiComponentTarget(context, written)
-    if (target === undefined) continue
+    if (target === undefined) return
     const { typeName, path } = target
     const componentToken = uiComponentToken(typeName, path?.propertyNames ?? [])
     if (seenTokens.has(componentToken)) {
       context.errors.push({ kind: 'duplicateUiComponentDefinition', typeName, componentName: typeName })
-      continue
+      return
     }
     seenTokens.add(componentToken)
     const site = {
@@ -43,7 +47,6 @@ export function materializeUiComponents(
     const items = spec.items.flatMap((item) => uiItemRecord(site, item) ?? [])
     uiComponents.push({ id, target: targetRecord(target), items })
   }
-  return { uiComponents, semanticTargets }
 }
 
 function definitionId({ ids, packageId }: BuildContext, componentToken: string): UiComponentDefinitionId {
