@@ -73,7 +73,7 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
           }}
           className={classNames(
             'flex h-6.5 shrink-0 select-none items-center justify-between gap-1 rounded-l-sm px-2 text-muted enabled:hover:text-foreground',
-            children ? 'w-28 [&:lang(ja)]:w-36' : undefined,
+            children ? 'min-w-28 max-w-36 [&:lang(ja)]:w-36' : undefined,
           )}
         >
           <span className="truncate">{nameOf(source)}</span>

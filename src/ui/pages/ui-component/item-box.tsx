@@ -15,8 +15,10 @@ import { PropertyType } from '#core/values/types/property-type.ts'
 import { CheckBox } from '#ui/kit/fields/check-box.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from '#ui/pages/domain-type/actions/choice.tsx'
+import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { ButtonFields } from './button-fields.tsx'
@@ -32,10 +34,21 @@ export const ItemBox = ({ item }: { item: UiComponentItem }) => (
     data-testid="item-box"
     className="@container/item mb-3 rounded-md border border-border bg-surface py-2 pr-3 pl-4"
   >
+    <ItemFindings item={item} />
     <ItemFields item={item} />
     <DescriptionField item={item} />
   </div>
 )
+
+/** What no single field of the item mends. */
+function ItemFindings({ item }: { item: UiComponentItem }) {
+  const { findings } = useFieldFindings({ scope: item.id, path: '' }, true)
+  return findings.map(({ key, severity, message }) => (
+    <div key={key} className="pb-1.5">
+      <DiagnosticText severity={severity}>{message}</DiagnosticText>
+    </div>
+  ))
+}
 
 function ItemFields({ item }: { item: UiComponentItem }): ReactNode {
   switch (item.kind) {

@@ -57,7 +57,7 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
               placeholder={t('pages:uiComponent.chooseTarget')}
               searchPlaceholder={t('pages:uiComponent.searchTargets')}
               emptyText={t('pages:uiComponent.noTarget')}
-              aria-invalid={findings.length > 0}
+              aria-invalid={findings.some(({ severity }) => severity === 'error')}
               portaled
               testId="component-target"
             />
