@@ -114,8 +114,7 @@ export function danglingReferenceWarnings(
   if (packages.length === 0) return []
   const counts = packages.map(({ packageId, things, errors, rowCount }) => {
     const subjects = [...[...things.values()].flat(), ...errors.map(({ subject }) => subject)]
-    const distinct = new Map(subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
-    const byKind = Map.groupBy(distinct.values(), ({ kind }): string => kind)
+    const byKind = Map.groupBy(ProblemSubject.distinct(subjects), ({ kind }): string => kind)
     const texts = Object.entries(THING_LABELS).flatMap(([kind, [one, several]]) => {
       const count = kind === 'row' ? rowCount : (byKind.get(kind)?.length ?? 0)
       return count === 0 ? [] : [`${count} ${count === 1 ? one : several}`]

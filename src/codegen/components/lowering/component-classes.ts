@@ -3,6 +3,7 @@ import type { SettledBinders } from '#codegen/binders/context/settled-binders.ts
 import type { EvaluatedItem } from '#codegen/components/planning/definition.ts'
 import type { ShownModels } from '#codegen/components/planning/shown-models.ts'
 import { componentClass } from '#codegen/templates/components/component-parts.ts'
+import { itemPlaceOf } from '#core/validation/ui-components/component-fault.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 import type { UiComponentTask } from './component-plans.ts'
@@ -55,6 +56,7 @@ function taskOf(binders: SettledBinders, sharing: readonly ClassRequest[]): UiCo
     definitionId,
     emittedBy: binder.type.snapshot.resolved.packageId,
     itemIds: sharing.map((request) => request.item.id),
+    item: itemPlaceOf(item),
     task: {
       template: 'uiComponent',
       // Classes of other types, and of their rows, can be called the same.

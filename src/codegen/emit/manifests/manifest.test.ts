@@ -45,6 +45,7 @@ const picture = (componentName: string, ...ids: readonly string[]): UiComponentT
   emittedBy: PackageId.trusted('game'),
   definitionId: UiComponentDefinitionId.trusted('uc_Hero'),
   itemIds: ids.map(UiComponentItemId.trusted),
+  item: { kind: 'item', itemId: UiComponentItemId.trusted(ids[0] ?? ''), itemName: componentName },
   modelReads: [],
   task: {
     template: 'uiComponent',

@@ -64,14 +64,8 @@ const typeOf = ({ output: { packageId }, file: { owner } }: Written): PackageTyp
 const classKeyOf = ({ output, file: { fileName, owner } }: Written): string =>
   owner.kind === 'type' ? `${owner.type.typeName}/${fileName}` : `${output.packageId}/${fileName}`
 
-const distinctSubjects = (written: readonly Written[]): readonly ProblemSubject[] => [
-  ...new Map(
-    written.map(({ output, file }) => {
-      const subject = subjectOfFile(output.packageId, file.owner)
-      return [ProblemSubject.toKeyString(subject), subject] as const
-    }),
-  ).values(),
-]
+const distinctSubjects = (written: readonly Written[]): readonly ProblemSubject[] =>
+  ProblemSubject.distinct(written.map(({ output, file }) => subjectOfFile(output.packageId, file.owner)))
 
 /** Each package can end it. */
 const collisionOf = (

@@ -44,6 +44,7 @@ const unwritten = {
       packageId: 'game',
       error: { code: 'codegen.uiComponent.unwrittenRead', context: { typeName: 'Hero', propertyName: 'note' } },
       subjects: [{ kind: 'uiComponent', packageId: 'game', definitionId: 'ui_Hero' }],
+      places: [{ subject: { definitionId: 'ui_Hero' }, inside: { kind: 'item', itemId: 'item_Note' } }],
     },
   ],
 }

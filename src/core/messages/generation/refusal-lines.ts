@@ -1,8 +1,9 @@
-import type { PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
+import type { FailurePlace, PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { applicationErrorParts, lineOf } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { placeText } from '#core/messages/findings/finding-places.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
@@ -12,6 +13,8 @@ export type RefusalLine = {
   readonly text: string
   /** Where it can be mended. */
   readonly subjects: readonly ProblemSubject[]
+  /** To which the way leads. */
+  readonly place?: FailurePlace | undefined
   /** What the pages tell of it: the way leads where they lead. */
   readonly finding?: Fault | undefined
 }
@@ -44,8 +47,12 @@ export function failureLines(
 }
 
 function refusalLine(failure: PackageGenerationFailure, names: FindingNames): RefusalLine {
-  const subjects = new Map(failure.subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
-  const about = names.list([...new Set(Array.from(subjects.values(), names.subject))])
+  const subjects = ProblemSubject.distinct(failure.subjects)
+  const places = failure.places ?? subjects.map((subject): FailurePlace => ({ subject }))
+  const about = names.list([...new Set(places.map((place) => placeName(place, names)))])
   const text = lineOf(applicationErrorParts(failure.error, names), names)
-  return { text: about === '' ? text : `${about}: ${text}`, subjects: [...subjects.values()] }
+  return { text: about === '' ? text : `${about}: ${text}`, subjects, place: places[0] }
 }
+
+const placeName = (place: FailurePlace, names: FindingNames): string =>
+  place.inside === undefined ? names.subject(place.subject) : placeText(place, names, 'package')

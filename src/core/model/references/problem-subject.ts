@@ -39,4 +39,9 @@ export const ProblemSubject = {
         return assertNever(kind)
     }
   },
+
+  /** Each once, where it stands first. */
+  distinct(subjects: readonly ProblemSubject[]): readonly ProblemSubject[] {
+    return [...new Map(subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject])).values()]
+  },
 }

@@ -1,24 +1,23 @@
-import type { PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
+import type { FailurePlace, PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { Fault, GenerationFault } from '#core/validation/packages/findings.ts'
+import type { NamedProperty } from '#core/rows/checks/cell-causes.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 
-/** Where people can end a failure of the generator. */
-export type FailurePlace = { readonly subject: ProblemSubject; readonly property?: GenerationFault['property'] }
-
 /** Each is enough. Those that the project no longer has fall away. */
 export function placesOfFailure(
-  { error, subjects }: PackageGenerationFailure,
+  { error, subjects, places }: PackageGenerationFailure,
   project: Project,
 ): readonly FailurePlace[] {
+  if (places !== undefined) return places.filter(({ subject }) => isInProject(subject, project))
   const facts = 'context' in error ? (error.context ?? {}) : {}
   return subjects
     .filter((subject) => isInProject(subject, project))
     .map((subject): FailurePlace => {
       const property = propertyOf(subject, facts, project)
-      return property === undefined ? { subject } : { subject, property }
+      return property === undefined ? { subject } : { subject, inside: { kind: 'property', path: [property] } }
     })
 }
 
@@ -29,7 +28,7 @@ function propertyOf(
   subject: ProblemSubject,
   { propertyPath, propertyName, memberName }: Facts,
   project: Project,
-): GenerationFault['property'] | undefined {
+): NamedProperty | undefined {
   if (subject.kind !== 'domainType') return undefined
   const name = Array.isArray(propertyPath) ? propertyPath[0] : (propertyName ?? memberName)
   // Members of classes begin with a capital letter.

@@ -4,6 +4,7 @@ import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { GenerationCode } from '#codegen/emit/run/refusals.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import { projectReport } from '#core/project-report/project-report.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
@@ -30,10 +31,19 @@ function toldOf(short: ShortProject, namespacePrefix?: string) {
     errors: [
       ...ownFaults.map(({ kind }) => kind),
       ...errors.map(({ family, source, subject: { packageId, kind, ...ids } }) =>
-        [family, 'kind' in source ? source.kind : '', Object.values(ids)[0] ?? packageId].join(' ').replace('  ', ' '),
+        [family, 'kind' in source ? source.kind : '', Object.values(ids)[0] ?? packageId, ...stepsInside(source)]
+          .filter((step) => step !== '')
+          .join(' '),
       ),
     ],
   }
+}
+
+function stepsInside(source: Finding['source']): readonly string[] {
+  if (!('inside' in source) || source.inside === undefined) return []
+  return source.inside.kind === 'item'
+    ? [source.inside.itemId]
+    : source.inside.path.map(({ propertyName }) => propertyName)
 }
 
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
@@ -327,7 +337,7 @@ const SAMPLES: Readonly<Record<GenerationCode, Sample | undefined>> = {
   },
   'codegen.uiComponent.unwrittenRead': {
     faulty: noteLabel('prop_text'),
-    errors: ['generation ui_Hero'],
+    errors: ['generation ui_Hero item_note'],
     mended: noteLabel('prop_note'),
   },
 }

@@ -78,6 +78,6 @@ function faultsOf(failure: PackageGenerationFailure, project: Project): readonly
     family: 'generation',
     subject: place.subject,
     tier: place === first ? 'error' : 'notice',
-    source: { error: failure.error, ...(place.property && { property: place.property }) },
+    source: { error: failure.error, ...(place.inside && { inside: place.inside }) },
   }))
 }

@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import type { ItemPlace, PropertyPlace } from '#core/rows/checks/finding-place.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import type { TransformValidationIssue } from '#core/transforms/transform-checks/transform-issues.ts'
@@ -13,8 +14,6 @@ import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import type { UnboundHintProperty } from '#core/validation/types/unbound-hints.ts'
 import type { UiComponentFault } from '#core/validation/ui-components/component-fault.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
 import type { PackageIssue } from './package-issues.ts'
 
 /** What is wrong with a transform, or still missing. */
@@ -26,7 +25,7 @@ export type TransformFinding =
 export type GenerationFault = {
   /** Says which refusal it is, and has plain values alone. */
   readonly error: ApplicationError
-  readonly property?: { readonly propertyId: PropertyId; readonly propertyName: PropertyName }
+  readonly inside?: PropertyPlace | ItemPlace
 }
 
 /** The records that findings hold, by the set to which they belong. */

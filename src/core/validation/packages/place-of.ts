@@ -96,7 +96,7 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       return { kind: 'item', itemId, itemName, itemKind, slot: issue.slot }
     }
     case 'generation':
-      return source.property && { kind: 'property', path: [source.property] }
+      return source.inside
     case 'resourceTree':
       return undefined
     default:

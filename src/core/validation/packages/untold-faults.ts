@@ -95,7 +95,11 @@ const readsNoRows = ({ source }: Fault): boolean =>
   ('code' in source && source.code === 'deployRowsUnreadable') ||
   ('kind' in source && source.kind === 'packageDeployFailure')
 
-const mayFollow = (fault: Fault): boolean => warningOf(fault) !== undefined || readsNoRows(fault)
+/** A resource outside of namespaces stands in the wrong place, whatever else is wrong in it. */
+const mayFollow = (fault: Fault): boolean => {
+  const warning = warningOf(fault)
+  return (warning !== undefined && warning.kind !== 'unsupportedRootResource') || readsNoRows(fault)
+}
 
 function isConsequence(fault: Fault, untold: readonly Fault[], bound: ProjectPackage, toldIn: ToldIn): boolean {
   const { project } = bound

@@ -90,7 +90,7 @@ function partOf({ family, source }: Finding): TypeEditorPart {
     case 'cell':
       return 'rows'
     case 'generation':
-      return source.property === undefined ? 'source' : 'properties'
+      return source.inside === undefined ? 'source' : 'properties'
     // What only a deployment finds in a type has no control of its own.
     case 'package':
       return 'source'
@@ -128,7 +128,8 @@ export function propertyPathOf({ family, source }: Finding): readonly PropertyId
   }
   if (family === 'fixedValue') return source.propertyPath.map(({ propertyId }) => propertyId)
   if (family === 'unboundHint') return [...(source.propertyPath ?? []), source.propertyId]
-  if (family === 'generation') return source.property === undefined ? [] : [source.property.propertyId]
+  if (family === 'generation')
+    return source.inside?.kind === 'property' ? source.inside.path.map(({ propertyId }) => propertyId) : []
   if (family !== 'typeIssue') return []
   if ('propertyPath' in source) return source.propertyPath
   const propertyId = propertyOfIssue(source)

@@ -6,7 +6,7 @@ import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/pac
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { UiComponentContexts } from './component-context.ts'
-import type { UiComponentFault } from './component-fault.ts'
+import { itemPlaceOf, type UiComponentFault } from './component-fault.ts'
 import { analyzeUiComponentItem, type UiItemWiring } from './item-analysis.ts'
 import { isLossOf, type UiItemIssue } from './item-issue.ts'
 import type { UiOwnerFailure } from './item-owner.ts'
@@ -73,7 +73,6 @@ function faultsOf(definition: UiComponentDefinition, contexts: UiComponentContex
   if (owner?.isKeyed === false) return [{ kind: 'target', failure: 'elementsWithoutKey' }]
   return analysis.value.flatMap(({ item, result }): readonly UiComponentFault[] => {
     if (result.kind === 'success') return []
-    const itemName = item.name || item.componentClassName
-    return result.error.map((issue) => ({ kind: 'item', itemId: item.id, itemName, itemKind: item.kind, issue }))
+    return result.error.map((issue) => ({ ...itemPlaceOf(item), issue }))
   })
 }

@@ -43,11 +43,11 @@ function linesOf(outcome: GenerationOutcome, names: FindingNames): OutcomeLines 
   if (known?.names === names) return known.lines
   const refused = outcome.kind === 'failure' ? generationRefusalLines(outcome, names) : []
   const lines: OutcomeLines = {
-    errors: refused.map(({ text, subjects, finding }) => ({
+    errors: refused.map(({ text, subjects, place, finding }) => ({
       key: text,
       severity: 'error',
       message: text,
-      to: finding ? findingUrl(finding, names) : subjects[0] && placeUrl({ subject: subjects[0] }),
+      to: finding ? findingUrl(finding, names) : place && placeUrl(place),
       packageIds: subjects.map(({ packageId }) => packageId),
     })),
     warnings: new Map(
