@@ -108,6 +108,15 @@ test('types that need the same class are refused where they are declared; copies
   expect(typePreviewFiles(copied.artifacts, hero)).toHaveLength(7)
 })
 
+test('the editor offers the rows of all copies of a type', () => {
+  const packageWith = (row: string) => ({ ...HERO.game, rows: { Hero: { [row]: {} } } })
+  const outcome = generate({ first: packageWith('ann'), second: packageWith('bob') })
+  if (outcome.kind === 'failure') throw new Error(JSON.stringify(outcome.error))
+  const files = outcome.artifacts.packages.flatMap((one) => one.files)
+  const { content = '' } = files.find(({ fileName }) => fileName === 'Hero.components.json') ?? {}
+  expect(JSON.parse(content)).toMatchObject({ keyValues: [{ fieldName: '_id', values: ['ann', 'bob'] }] })
+})
+
 const using = (methodName: string) => ({
   methodName,
   targetActionKey: 'KvxShop:ItemModel:Buy',
