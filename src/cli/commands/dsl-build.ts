@@ -197,9 +197,10 @@ async function saveBuild(
     diagnostics.push(...saved.value.diagnostics)
   }
   const { added } = reconciled
-  const isRecorded = writeLedger && (added.size > 0 || !Result.valueOrUndefined(ledger)?.exists)
+  const text = ledgerText(reconciled.ledger)
+  const isRecorded = writeLedger && text !== Result.valueOrUndefined(ledger)?.text
   if (isRecorded) {
-    const written = await writeFileAtomically(ledgerPath, ledgerText(reconciled.ledger), 'the id ledger')
+    const written = await writeFileAtomically(ledgerPath, text, 'the id ledger')
     if (written.kind === 'failure') return isChanged ? savedWithoutLedger(packageId, written.error) : written
   }
   const ids = added.size === 1 ? 'id' : 'ids'

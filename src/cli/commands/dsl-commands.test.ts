@@ -106,6 +106,27 @@ test('every thing keeps the id that the ledger records', async () => {
   expect(filesIn(projectDir)).toEqual(built)
 })
 
+test('the lines that tell what is gone are pasted into the ledger, whose order the next build mends', async () => {
+  const rows = Array.from({ length: 12 }, (_, index) => `row${index}`)
+  await withScript(script(['sword', ...rows], ['bag']))
+  await run('build', '--write-ledger')
+  const paste = async (): Promise<void> => {
+    const { err } = await run('build')
+    const [, block = ''] = /right after "retired": \{ and build again:\n((?: {4}".*\n?)+)/.exec(err) ?? []
+    const ledger = readFileSync(dsl('index.ids.json'), 'utf8')
+    writeFileSync(dsl('index.ids.json'), ledger.replace('"retired": {', `"retired": {${block}`))
+  }
+  writeFileSync(dsl('index.ts'), script(['sword', ...rows.slice(6)]))
+  await paste()
+  expect(await run('build')).toMatchObject({ status: 0, err: '' })
+  writeFileSync(dsl('index.ts'), script(['sword', 'bow']))
+  await paste()
+  expect(await run('build', '--write-ledger')).toMatchObject({ status: 0, err: '' })
+  const { retired, random } = read(dsl('index.ids.json'))
+  expect(Object.keys(retired)).toEqual(rows.map((id) => `row:["goods","type:Item","${id}"]`).toSorted())
+  expect(Object.keys(random).filter((token) => token.startsWith('row:'))).toHaveLength(2)
+})
+
 test('ids survive a lost ledger, a build that was killed before it wrote it, and resources that are put before others', async () => {
   await withScript(script(['sword'], ['bag']))
   await run('build', '--write-ledger')

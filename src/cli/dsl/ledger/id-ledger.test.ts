@@ -21,12 +21,14 @@ const ledger: IdLedger = {
 }
 const text = ledgerText(ledger)
 
-test('a ledger comes back from its text, also with the line ends of Windows', () => {
+test('a ledger comes back from its text, also in another order and layout', () => {
   expect(text).toMatch(
     /^\{\n {2}"schemaVersion": 1,\n {2}"retired": \{\n[\s\S]*"random": \{\n {4}"property:Item\.name"/,
   )
   expect(Result.unwrap(parseIdLedger(text))).toEqual(ledger)
-  expect(Result.unwrap(parseIdLedger(text.replaceAll('\n', '\r\n')))).toEqual(ledger)
+  const { random, ...others } = JSON.parse(text)
+  const turned = Object.fromEntries(Object.entries(random).toReversed())
+  expect(Result.unwrap(parseIdLedger(JSON.stringify({ random: turned, ...others })))).toEqual(ledger)
 })
 
 const sections = { schemaVersion: 1, retired: {}, random: {}, deterministicOverrides: {} }
@@ -55,19 +57,20 @@ test.each<[string, string, readonly unknown[]]>([
     [expect.stringMatching(/^random\.type:constructor stands there twice/)],
   ],
   ['a merge', `${text}<<<<<<< HEAD\n`, [expect.stringContaining('conflict marks of a merge')]],
-  ['another order', written({ retired: { b: 'b', a: 'a' } }), [expect.stringContaining('retired.a does not stand')]],
-  ['another layout', JSON.stringify(sections), [expect.stringContaining('laid out')]],
+  ['an unknown section', written({ retird: {} }), ['it has an unknown key "retird"']],
 ])('%s is told', (_, faulty, problems) => {
   expect(parseIdLedger(faulty)).toMatchObject({ kind: 'failure', error: { problems } })
 })
 
-test('a missing ledger is refused unless the build may write it, and one of a newer version asks for an update', async () => {
+test('a missing ledger is refused unless the build may write it, one of Windows is read, and one of a newer version asks for an update', async () => {
   const path = join(folder, 'index.ids.json')
   expect(await readIdLedger(path, false)).toMatchObject({ error: { code: 'CLI_DSL_LEDGER_MISSING' } })
-  expect(await readIdLedger(path, true)).toMatchObject({ value: { exists: false } })
+  expect(await readIdLedger(path, true)).toMatchObject({ value: { text: undefined } })
   expect(await readIdLedger(folder, true)).toMatchObject({
     error: { code: 'CLI_DSL_LEDGER_UNREADABLE', detail: 'EISDIR' },
   })
+  writeFileSync(path, `\uFEFF${text.replaceAll('\n', '\r\n')}`)
+  expect(await readIdLedger(path, true)).toMatchObject({ value: { ledger, text } })
   writeFileSync(path, written({ schemaVersion: 2 }))
   expect(await readIdLedger(path, true)).toMatchObject({
     error: {

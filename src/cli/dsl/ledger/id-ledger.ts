@@ -3,7 +3,6 @@ import { CliFailure } from '#cli/frame/cli-result.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
-import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 import { errorCode } from '#host/files/error-code.ts'
@@ -23,7 +22,8 @@ export type LedgerSection = (typeof SECTIONS)[number]
  */
 export type IdLedger = { readonly [Section in LedgerSection]: ReadonlyMap<string, string> }
 
-export type ReadLedger = { readonly ledger: IdLedger; readonly exists: boolean }
+/** The text is that of the file, if there is one, with the line ends that are written. */
+export type ReadLedger = { readonly ledger: IdLedger; readonly text: string | undefined }
 
 const EMPTY: IdLedger = { retired: new Map(), random: new Map(), deterministicOverrides: new Map() }
 
@@ -40,21 +40,21 @@ export function ledgerText(ledger: IdLedger): string {
 export async function readIdLedger(path: string, writeLedger: boolean): Promise<Result<ReadLedger, CliFailure>> {
   let text: string
   try {
-    text = await readFile(path, 'utf8')
+    text = withOurLineEnds(await readFile(path, 'utf8'))
   } catch (error) {
     const code = errorCode(error)
     if (code !== 'ENOENT') {
       const message = `Could not read the id ledger ${path} (${code ?? 'unknown error'}). ${fileErrorRemedy(code)}`
       return Result.failure(CliFailure.usage('CLI_DSL_LEDGER_UNREADABLE', message, code ?? null))
     }
-    if (writeLedger) return Result.success({ ledger: EMPTY, exists: false })
+    if (writeLedger) return Result.success({ ledger: EMPTY, text: undefined })
     const message =
       `There is no id ledger at ${path}. The ledger keeps the package's ids stable from one build to the next: pass ` +
       '--write-ledger to create it there (and keep it with the DSL), or pass --ledger with the path of the existing one'
     return Result.failure(CliFailure.usage('CLI_DSL_LEDGER_MISSING', message))
   }
   const parsed = parseIdLedger(text)
-  if (parsed.kind === 'success') return Result.success({ ledger: parsed.value, exists: true })
+  if (parsed.kind === 'success') return Result.success({ ledger: parsed.value, text })
   const { problems, remedy } = parsed.error
   const lines = problems.map((problem) => `  ${problem}`)
   const message = [`${path} is not a valid id ledger:`, ...lines, `${remedy}. Then run dsl build again`].join('\n')
@@ -62,9 +62,8 @@ export async function readIdLedger(path: string, writeLedger: boolean): Promise<
 }
 
 const REPAIR =
-  'Repair the file so it is the JSON KVX Varn writes: the keys schemaVersion, retired, random and ' +
-  'deterministicOverrides in that order, the entries of each section sorted by token, two-space indentation and a final ' +
-  'newline'
+  'Repair the file: beside schemaVersion it holds the objects retired, random and deterministicOverrides, in which each ' +
+  'token stands once with its id'
 
 type LedgerFaults = { readonly problems: readonly string[]; readonly remedy: string }
 
@@ -72,10 +71,11 @@ const faulty = (problems: readonly string[], remedy = REPAIR) => Result.failure(
 
 const CONFLICT_MARK = /^(<{7}|={7}|>{7})( |$)/m
 
-/** All that is wrong with the text, or what it holds. */
-export function parseIdLedger(written: string): Result<IdLedger, LedgerFaults> {
-  // Git for Windows checks files out with other line ends, and some editors there put a mark in front of the text.
-  const text = written.replace(/^\uFEFF/, '').replaceAll('\r\n', '\n')
+/** Git for Windows checks files out with other line ends, and some editors there put a mark in front of the text. */
+const withOurLineEnds = (text: string): string => text.replace(/^\uFEFF/, '').replaceAll('\r\n', '\n')
+
+/** All that is wrong with the text, or what it holds. People write into it by hand, in any order. */
+export function parseIdLedger(text: string): Result<IdLedger, LedgerFaults> {
   if (CONFLICT_MARK.test(text)) {
     return faulty(['it holds the conflict marks of a merge: keep the entries of both sides, and delete the marks'])
   }
@@ -90,13 +90,12 @@ export function parseIdLedger(written: string): Result<IdLedger, LedgerFaults> {
     const version = JSON.stringify(json.schemaVersion) ?? 'missing'
     return faulty([`its schemaVersion is ${version}, which this version does not know`], 'Update KVX Varn')
   }
-  const problems: string[] = []
+  const problems = [...repeatedTokens(text), ...unknownKeys(json)]
   const ledger: IdLedger = {
     retired: readSection('retired', json.retired, problems),
     random: readSection('random', json.random, problems),
     deterministicOverrides: readSection('deterministicOverrides', json.deterministicOverrides, problems),
   }
-  if (problems.length === 0 && ledgerText(ledger) !== text) problems.push(...formProblems(json, text))
   return problems.length === 0 ? Result.success(ledger) : faulty(problems)
 }
 
@@ -124,33 +123,22 @@ function readSection(section: LedgerSection, json: unknown, problems: string[]):
   return entries
 }
 
-/** Why a text that holds the right entries is not the one that is written for them. */
-function formProblems(json: object, text: string): readonly string[] {
-  const repeated = repeatedTokens(text)
-  if (repeated.length > 0) return repeated
-  const unknown = Object.keys(json).find(
-    (name) => name !== 'schemaVersion' && !SECTIONS.some((known) => known === name),
-  )
-  if (unknown !== undefined) return [`it has an unknown key "${unknown}"`]
-  const unsorted = SECTIONS.flatMap((section) => {
-    const tokens = Object.keys(RestoreError.fieldsOf(RestoreError.fieldsOf(json)[section]))
-    const next = tokens.find((token, index) => index > 0 && token < (tokens[index - 1] ?? ''))
-    return next === undefined ? [] : [`${section}.${next} does not stand in the order of the tokens`]
-  })
-  return unsorted.length > 0 ? unsorted : ['it is laid out in another way than KVX Varn writes it']
-}
+const unknownKeys = (json: object): readonly string[] =>
+  Object.keys(json)
+    .filter((name) => name !== 'schemaVersion' && !SECTIONS.some((known) => known === name))
+    .map((name) => `it has an unknown key "${name}"`)
 
-const MEMBER = /^ *("(?:[^"\\]|\\.)*") *: *(\{)?/
+const TEXT = /("(?:[^"\\]|\\.)*")(\s*:\s*(\{)?)?/g
 
 /** After a merge a token can stand twice, of which a parser sees the last one only. */
 function repeatedTokens(text: string): readonly string[] {
   const seen = new Set<string>()
   let section = ''
-  return text.split('\n').flatMap((line) => {
-    const [, name, opens] = MEMBER.exec(line) ?? []
-    if (name === undefined) return []
-    if (opens !== undefined) section = JSON.parse(name)
-    const member = `${section}.${JSON.parse(name)}`
+  return Array.from(text.matchAll(TEXT)).flatMap(([, name = '', colon, opens]) => {
+    if (colon === undefined) return []
+    const token: string = JSON.parse(name)
+    if (opens !== undefined) section = token
+    const member = opens === undefined ? `${section}.${token}` : token
     if (seen.size !== seen.add(member).size) return []
     return [`${member} stands there twice: keep the one whose id the package has`]
   })

@@ -13,7 +13,7 @@ type Names = {
 }
 
 let draw = 0
-const drawn = (prefix: string): string => `${prefix}${++draw}`
+const drawn = (prefix: string): string => `${prefix}${String(++draw).padStart(4, '0')}`
 
 /** A package with new ids each time, as a build without a ledger gives it. */
 function built({ types = {}, namespaces = {} }: Names): BuiltPackage {

@@ -36,13 +36,15 @@ export function reconcileIdLedger({
   entryPath,
   writeLedger,
   built,
-  ledger,
+  ledger: read,
   projectIds,
 }: Reconciliation): Result<ReconciledLedger, CliFailure> {
   const problems: string[] = []
   const drawn = randomIdentityTokens(namedRecordsOfBuild(built))
   const defaults = deterministicIdentityTokens(built, problems)
   const drawnIds = new Map(Array.from(drawn, ([id, token]) => [token, id]))
+  const current = new Set([...drawnIds.keys(), ...defaults.values()])
+  const ledger = withoutRetired(read, current)
   const isMissing = (token: string): boolean => !ledger.random.has(token)
   const renames = pairRenamedTokens(
     [...ledger.random.keys()].filter((token) => !drawnIds.has(token)),
@@ -99,13 +101,35 @@ export function reconcileIdLedger({
   }
   if (problems.length === 0) return Result.success({ ledger: extended, inheritance, added })
 
+  const gone = [...ledger.random, ...ledger.deterministicOverrides].filter(
+    ([token]) => !current.has(token) && !renames.has(token),
+  )
   const lines = [
     `${ledgerPath} does not match the package ${entryPath} builds:`,
     ...problems.map((line) => `  ${line}`),
+    ...retiredLines(gone, ledger),
   ]
   const hasNew = newRandom.length + newOverrides.length > 0
   const hint = !writeLedger && hasNew ? [hintOf(renames.size > 0)] : []
   return Result.failure(CliFailure.operation('CLI_DSL_LEDGER_MISMATCH', [...lines, ...hint].join('\n'), problems))
+}
+
+/** What is gone and stands among the retired need not be taken out of the other sections by hand. */
+function withoutRetired(ledger: IdLedger, current: ReadonlySet<string>): IdLedger {
+  const isRetired = ([token, id]: TokenAndId) => !current.has(token) && ledger.retired.get(token) === id
+  if (![...ledger.random, ...ledger.deterministicOverrides].some(isRetired)) return ledger
+  const left = (section: LedgerSection) => new Map([...ledger[section]].filter((entry) => !isRetired(entry)))
+  return { ...ledger, random: left('random'), deterministicOverrides: left('deterministicOverrides') }
+}
+
+/** Ready to be pasted, so that nobody has to move what is gone line by line. */
+function retiredLines(gone: readonly TokenAndId[], { retired }: IdLedger): readonly string[] {
+  if (gone.length === 0) return []
+  const lines = gone.map(([token, id], index) => {
+    const isLast = index === gone.length - 1 && retired.size === 0
+    return `    ${JSON.stringify(token)}: ${JSON.stringify(id)}${isLast ? '' : ','}`
+  })
+  return ['If these are gone for good, paste the next lines right after "retired": { and build again:', ...lines]
 }
 
 const overrideAdvice = ([token, id]: readonly [string, string]): string =>
@@ -233,8 +257,8 @@ function renameAdvice(stale: string, missing: string, id: string): string {
   const [quotedStale, quotedMissing, quotedId] = [stale, missing, id].map((text) => JSON.stringify(text))
   return (
     `random token ${stale} is not current and ${missing} is missing, which looks like a rename: to keep the ${noun}'s ` +
-    `identity, move its id ${quotedId} from ${quotedStale} to ${quotedMissing} in "random", keeping the tokens of ` +
-    `"random" sorted, and build without --write-ledger. Only if the ${noun} was removed and another added, move ` +
+    `identity, move its id ${quotedId} from ${quotedStale} to ${quotedMissing} in "random", and ` +
+    `build without --write-ledger. Only if the ${noun} was removed and another added, move ` +
     `${quotedStale} and its id from "random" to "retired" instead, then build with --write-ledger, which records a new ` +
     `id for ${missing}`
   )
