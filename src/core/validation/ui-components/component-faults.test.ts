@@ -179,6 +179,11 @@ test.each<[string, object, readonly object[]]>([
     warning('condition.lhs', { kind: 'incomparableLocalizedText', value: 'title', name: '5' }),
   ],
   [
+    'an order of which neither side is a number',
+    when(comparison(property('code'), 'lt', literal('a'))),
+    warning('condition.lhs', { kind: 'incompatibleRelationalOperand', value: 'code', name: 'a' }),
+  ],
+  [
     'the same fault twice, and wrong values behind a wrong type',
     when({
       kind: 'or',

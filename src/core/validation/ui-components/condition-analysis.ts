@@ -97,13 +97,15 @@ export function resolveConditionComparisons(
   for (const { slot, comparison } of comparisons) {
     const localized = checkLocalizedTextComparison(comparison, typeOf)
     const typed = localized ? Result.failure([localized]) : resolveComparison(comparison, typeOf)
-    if (typed.kind === 'success') types.set(comparison, typed.value)
-    else {
-      for (const issue of typed.error) {
-        const key = JSON.stringify([issue.kind, comparison.operator, issue.side, comparison[issue.side]])
-        issues.set(key, issueAt({ slot, comparison }, issue, context))
-      }
+    if (typed.kind === 'success') {
+      types.set(comparison, typed.value)
+      continue
     }
+    // Its words name both sides.
+    const [issue] = typed.error
+    if (issue === undefined) continue
+    const key = JSON.stringify([issue.kind, comparison.operator, issue.side, comparison[issue.side]])
+    issues.set(key, issueAt({ slot, comparison }, issue, context))
   }
   if (issues.size === 0) return Result.success(types)
   const found = [...issues.values()]
