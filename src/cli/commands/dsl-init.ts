@@ -17,6 +17,7 @@ import { Package } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { isInsidePackages } from '#host/files/inside-packages.ts'
 
 /** Makes what a script needs around it, and a first script. Only the types of the module are written over. */
 export async function dslInitCommand({
@@ -34,6 +35,12 @@ export async function dslInitCommand({
   if (hint !== undefined) return Result.failure(CliFailure.operation('CLI_PROJECT_LOAD_FAILED', hint))
 
   const folder = resolve(projectDir, DSL_FOLDER)
+  if (await isInsidePackages(folder, projectDir)) {
+    const message =
+      `${folder} leads into the packages of the project, where the next save would delete the script. Remove the link, ` +
+      'and run dsl init again'
+    return Result.failure(CliFailure.operation('CLI_DSL_INSIDE_PACKAGES', message, DSL_FOLDER))
+  }
   const files = new Map<string, string>()
   const entry = defaultEntryOf(projectDir)
   const isEntryKept = existsSync(entry)

@@ -56,6 +56,26 @@ test.each<[string, object, string, string, boolean]>([
     false,
   ],
   [
+    'a type of another package that the script has made itself',
+    {
+      masterDataResources: [
+        defineMasterData({
+          model: { service: 'a', modelName: 'b' },
+          rowScope: {
+            kind: 'matched',
+            refType: { kind: 'dependencyDomainType', name: 'Role' } as never,
+            property: 'next',
+            ancestor: () => defineMasterData({ model: { service: 'a', modelName: 'c' } }),
+            direction: 'childRefToAncestor',
+          },
+        }),
+      ],
+    },
+    'package.masterDataResources[0].rowScope.refType',
+    'must be what type(…) of a dependency gives, not object',
+    false,
+  ],
+  [
     'a binding without its source',
     {
       masterDataResources: [

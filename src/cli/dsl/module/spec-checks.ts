@@ -65,12 +65,23 @@ const operator = oneOf(...COMPARISON_OPERATORS)
 // Types
 
 const type: Shape = once((value, path, report) => {
-  const { kind, name, spec } = isPlainObject(value) ? value : {}
+  const { kind, name, spec, source } = isPlainObject(value) ? value : {}
   const place = `domainTypes.${name}`
   if (kind === 'localDomainType') LOCAL_TYPE(spec, place, report)
-  else if (kind === 'overlayDomainType') OVERLAY_TYPE(spec, place, report)
-  else if (kind !== 'dependencyDomainType') refuseAs('a type')(value, path, report)
+  else if (kind === 'overlayDomainType') {
+    if (isPublished(source)) OVERLAY_TYPE(spec, place, report)
+    else refuseAs('what overlay(…) of a dependency gives')(source, `${place}.source`, report)
+  } else if (kind !== 'dependencyDomainType') refuseAs('a type')(value, path, report)
+  else if (!isPublished(value)) refuseAs('what type(…) of a dependency gives')(value, path, report)
 })
+
+/** Facts of another package's type come from its surface; a script that writes them itself forgets some. */
+const isPublished = (facts: unknown): boolean =>
+  isPlainObject(facts) &&
+  isPlainObject(facts.source) &&
+  isPlainObject(facts.source.canonicalType) &&
+  isPlainObject(facts.publishedProperties) &&
+  isPlainObject(facts.publishedDelegatedActions)
 
 /** Whatever names itself is judged under its name, and the name itself where it stands. */
 const named: Shape = (value, path, report) => {

@@ -134,15 +134,15 @@ test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
   )
 })
 
-test('a script neither ends the command nor writes into its output', () => {
+test.each(['exit', 'reallyExit'])('a script neither ends the command by %s nor writes into its output', (name) => {
   const out = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
   const err = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   const { exit } = process
-  const files = { 'index.ts': `process.stdout.write('note')\n\nprocess.exit(0)` }
+  const files = { 'index.ts': `process.stdout.write('note')\n\nprocess.${name}(0)` }
   expect(runScriptCode(() => load(files))).toEqual(
     Result.failure(
-      'Evaluating index.ts failed at index.ts:3:9: process.exit was called, which a DSL cannot do. Fix the DSL there ' +
-        'and run the build again',
+      `Evaluating index.ts failed at index.ts:3:9: process.${name} was called, which a DSL cannot do. Fix the DSL ` +
+        'there and run the build again',
     ),
   )
   expect([out.mock.calls, err.mock.calls]).toEqual([[], [['note']]])

@@ -58,6 +58,9 @@ const refusedCall = (name: string) => (): never => {
   throw new Error(`${name} was called, which a DSL cannot do`)
 }
 
+/** The second one is what the first one calls. */
+const ENDS = ['exit', 'reallyExit'] as const
+
 let entered = 0
 let restoreProcess = (): void => {}
 
@@ -72,12 +75,12 @@ function enterScripts(): () => void {
 }
 
 function replaceProcessMembers(): () => void {
-  const { exit } = process
+  const own = ENDS.map((name) => [name, Reflect.get(process, name)] as const)
   const write = Object.getOwnPropertyDescriptor(process.stdout, 'write')
-  process.exit = refusedCall('process.exit')
+  for (const name of ENDS) Object.assign(process, { [name]: refusedCall(`process.${name}`) })
   process.stdout.write = process.stderr.write.bind(process.stderr)
   return () => {
-    process.exit = exit
+    Object.assign(process, Object.fromEntries(own))
     if (write === undefined) Reflect.deleteProperty(process.stdout, 'write')
     else Object.defineProperty(process.stdout, 'write', write)
   }
