@@ -142,7 +142,7 @@ const INCOMPLETE: Readonly<Record<UiIncompleteReason, readonly [Words[0], Remedy
   conditionRowElementSourceEmpty: VALUE_EMPTY,
   conditionRowElementListEmpty: VALUE_EMPTY,
   conditionEmptyGroup: ['groupEmpty', 'changeCondition'],
-  templateEmpty: ['textEmpty', 'enterValue'],
+  templateEmpty: ['textEmpty', 'writeText'],
   templateLocaleInvalid: ['languageInvalid', 'removeText'],
   templateLocaleDuplicate: ['languageTwice', 'removeText'],
   templateLocalePlaceholdersDiffer: ['languageDiffers', 'agreeOnTexts'],
