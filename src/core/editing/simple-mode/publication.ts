@@ -16,14 +16,17 @@ export type Publication =
 
 const NEVER: Publication = { state: 'never' }
 
+export const lastMomentOf = (records: Iterable<PublicationRecord>): string | undefined =>
+  Array.from(records, ({ at }) => at)
+    .toSorted()
+    .at(-1)
+
 /** Packages are sent one by one: what one of them changed is no news of the others. */
 export function publicationOf(
   revisions: ReadonlyMap<PackageId, string>,
   records: ReadonlyMap<PackageId, PublicationRecord>,
 ): Publication {
-  const at = Array.from(records.values(), (record) => record.at)
-    .toSorted()
-    .at(-1)
+  const at = lastMomentOf(records.values())
   if (at === undefined) return NEVER
   const packageIds = Array.from(revisions)
     .filter(([id, revision]) => records.get(id)?.revision !== revision)

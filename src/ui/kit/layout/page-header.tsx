@@ -1,13 +1,14 @@
-import { ChevronRight, Ellipsis } from 'lucide-react'
+import { ArrowLeft, ChevronRight, Ellipsis } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { Button } from '#ui/kit/button.tsx'
+import { Button, buttonClassName } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { Menu } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type PageHeaderProps = {
-  /** What the page belongs to. Without an address it is only named. */
-  back?: { readonly label: string; readonly to: string | undefined } | undefined
+  /** What the page belongs to. Without an address it is only named; an arrow leaves more room for the title. */
+  back?: { readonly label: string; readonly to: string | undefined; readonly isArrow?: boolean } | undefined
   /** A text, or the field in which it is changed. */
   title: ReactNode
   /** A few muted words behind the title, cut off first. */
@@ -36,13 +37,14 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
               <Link
                 to={back.to}
                 title={back.label}
+                aria-label={back.isArrow ? back.label : undefined}
                 data-testid="page-back"
-                className={`${BACK_CLASSES} hover:text-foreground`}
+                className={classNames(back.isArrow ? ARROW_CLASSES : BACK_CLASSES, 'hover:text-foreground')}
               >
-                {back.label}
+                {back.isArrow ? <ArrowLeft aria-hidden="true" /> : back.label}
               </Link>
             )}
-            <ChevronRight aria-hidden="true" className="size-4 shrink-0 text-muted" />
+            {!back.isArrow && <ChevronRight aria-hidden="true" className="size-4 shrink-0 text-muted" />}
           </>
         )}
         {typeof title === 'string' ? (
@@ -82,4 +84,5 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
   )
 }
 
+const ARROW_CLASSES = `${buttonClassName('quiet', 'icon')} -ml-1 hover:bg-hover`
 const BACK_CLASSES = 'min-w-8 shrink-[99] truncate rounded-sm text-muted transition-colors'

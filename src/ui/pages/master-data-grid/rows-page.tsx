@@ -117,7 +117,7 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
         )}
       </RowsHeader>
       {banner}
-      <RowLegend table={table} />
+      <RowLegend table={table} isSimple={header !== undefined} />
       <IdleChanges table={table} edits={edits} />
       <div className="relative flex min-h-0 flex-1">
         <main ref={place} className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>

@@ -46,8 +46,10 @@ export function SimpleTablePage() {
   const typeName = project.getPackage(rowType.packageId)?.domainTypes.get(rowType.domainTypeId)?.name
   // Only the table itself tells what happened to its type.
   const tab = typeName === undefined ? 'data' : tabOf(pathname)
-  const next = shown?.steps.find(({ state }) => state === 'next')?.fact
-  const isNextStep = next?.kind === 'emptyTable' && next.table.key === key
+  const next = shown?.steps.find(({ state }) => state === 'next')
+  const isNextStep = next?.fact?.kind === 'emptyTable' && next.fact.table.key === key
+  // Its place stays free as long as nobody knows what comes next.
+  const leadsOn = !isNextStep && (next !== undefined || shown?.judged === undefined)
   const title = table === undefined ? (typeName ?? domainTypeId) : words.table(table)
   const header = { ...useTableHeader(title, tab), isNextStep }
   const listTitle = t('common:nav.simpleTables')
@@ -57,7 +59,7 @@ export function SimpleTablePage() {
       listHeader={<span className="truncate font-semibold">{listTitle}</span>}
       list={<TableList shown={shown} words={words} shownKey={key} tab={tab === 'data' ? undefined : tab} />}
       // The table itself has the button that leads on.
-      listFooter={isNextStep ? undefined : <NextButton shown={shown} className="w-full" />}
+      listFooter={leadsOn ? <NextButton shown={shown} className="w-full" /> : undefined}
     >
       {tab === 'data' && (
         <ResolvedMasterDataEditor
@@ -94,7 +96,7 @@ function useTableHeader(title: string, tab: Tab): Omit<SimpleHeader, 'isNextStep
   const hasListColumn = useHasListColumn()
   return {
     title,
-    back: hasListColumn ? undefined : { label: t('common:nav.simpleTables'), to: SIMPLE_TABLES_ROUTE },
+    back: hasListColumn ? undefined : { label: t('common:nav.simpleTables'), to: SIMPLE_TABLES_ROUTE, isArrow: true },
     tabs: <TableTabs tab={tab} />,
     menu: (
       <MenuItem

@@ -138,7 +138,8 @@ function useSimpleUnity({ unityProject }: FileUpdates, record: PublicationRecord
     return () => clearTimeout(timer)
   }, [generation, project, isCompared, isMade])
   return useMemo((): SimpleUnity => {
-    if (unityProject === undefined || unityProject.kind === 'unlinked') return { state: 'unlinked' }
+    if (unityProject === undefined) return { state: 'unknown' }
+    if (unityProject.kind === 'unlinked') return { state: 'unlinked' }
     if (record === undefined) return { state: 'never' }
     if (isMade && run?.outcome.kind === 'failure') return { state: 'refused' }
     if (unityPublication === undefined) return { state: 'unknown' }

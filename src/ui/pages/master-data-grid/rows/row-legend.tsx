@@ -4,14 +4,20 @@ import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 
+type RowLegendProps = {
+  readonly table: RowTable
+  /** For people who know no packages. */
+  readonly isSimple: boolean
+}
+
 /** Above rows of several packages: which type they belong to, and what their looks mean. */
-export function RowLegend({ table: { allRows, context } }: { readonly table: RowTable }) {
+export function RowLegend({ table: { allRows, context }, isSimple }: RowLegendProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const { project } = useProjectPage()
   const isShared = useMemo(() => allRows.some(({ row }) => row.origin !== 'local'), [allRows])
   if (!isShared) return null
-  const source = context.view.overlay?.source
+  const source = isSimple ? undefined : context.view.overlay?.source
   const extended = source && project.getPackage(source.packageId)?.domainTypes.get(source.domainTypeId)
   return (
     <p
@@ -26,7 +32,7 @@ export function RowLegend({ table: { allRows, context } }: { readonly table: Row
           })}
         </span>
       )}
-      <span>{t('pages:masterDataEditor.legend.others')}</span>
+      <span>{t('pages:masterDataEditor.legend.others', isSimple ? { context: 'simple' } : undefined)}</span>
       <span className="flex items-center gap-1.5">
         <span aria-hidden="true" className="size-1 rounded-full bg-accent" />
         {t('pages:masterDataEditor.legend.changed')}
