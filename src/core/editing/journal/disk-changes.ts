@@ -10,7 +10,6 @@ import { renamePackageId } from '#core/model/packages/package-rename.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { type PackageIdRename, packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { canonicalIdentityOf } from '#core/model/project/types/canonical-identity.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
@@ -114,7 +113,11 @@ export function diskChangesUnderEdits({
       packageId: states.disk.id,
       ...(mergedPackage === undefined && { missingPackage: 'deleted' }),
     }
-    const isKeyed = (type: PackageTypeKey) => canonicalIdentityOf(disk.structure, type).deployKey.kind !== 'unclaimed'
+    // As the package itself sees the type: a key that another package gives it decides no ids here.
+    const isKeyed = (type: PackageTypeKey) => {
+      const view = writerViewsOf(disk, type).resolutionOf(diskPackage.id)
+      return view.kind === 'resolved' && view.resolution.resolved.identity.compositeKey !== undefined
+    }
     const diskUnderIds = mergedPackage && diskRows?.getPackage(mergedId)
     const rows = diskUnderIds
       ? { base: baseRows?.getPackage(mergedId), disk: diskUnderIds, merged: mergedPackage }

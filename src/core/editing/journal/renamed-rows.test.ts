@@ -121,6 +121,19 @@ test('a new row whose id others have given to another one is refused', () => {
   expect([dropped.length, project]).toEqual([1, disk])
 })
 
+test('a new id that others have given to the same row is told, also where another package gives the type its key', () => {
+  const keyed = buildProject({
+    shop: { types: { Item: { properties: { code: 'string' } } }, rows: { Item: { sword: { code: 'sword' } } } },
+    event: { on: ['shop'], overlays: { Item: { of: 'shop.Item', key: ['code'] } } },
+  })
+  const disk = Result.unwrap(replayOf(rename('sword', 'saber'), keyed)(keyed, smallCatalog))
+  const mine = replayOf(rename('sword', 'blade'), keyed)
+  const journal = [{ dirtyVersion: 1, before: keyed, replay: mine, rows: { packageId: items.packageId, size: 1 } }]
+  const { project, masked } = replayed({ journal, disk, catalog: smallCatalog })
+  expect(storedRows(project, 'shop')).toEqual({ blade: { code: 'sword' } })
+  expect(namedDiskChanges(project, masked, disk)).toMatchObject([{ row: { typeName: 'Item', rowId: 'saber' } }])
+})
+
 test('a condition follows the row that it names through the new ids of both sides', () => {
   const condition = (value: string) => ({ kind: 'eq', propertyName: 'like', value })
   const requirement = { kind: 'conditional', condition: condition('sword'), requiredWhenMet: false }
