@@ -14,9 +14,9 @@ export default defineConfig({
     // The schemes rest on `light-dark()`, which every browser that runs the window knows.
     cssTarget: 'chrome123',
     chunkSizeWarningLimit: 2000,
-    // The parser's runtime can run code from texts, and never gets any.
+    // The parser's runtime can run code from texts, and never gets any. A library forbids its own compiler to touch it.
     rolldownOptions: {
-      checks: { eval: false },
+      checks: { eval: false, moduleLevelDirective: false },
       // Start-up runs most functions: the browser compiles them beside the page's work, not one by one within it.
       output: { postBanner: '//# allFunctionsCalledOnLoad' },
     },

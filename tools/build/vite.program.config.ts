@@ -9,8 +9,9 @@ export default defineConfig({
     target: 'node24',
     minify: false,
     sourcemap: true,
-    // The host speaks all languages; only the window loads them one by one.
-    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
+    // The host speaks all languages; only the window loads them one by one. The parser's runtime can run code from
+    // texts, and never gets any.
+    rolldownOptions: { checks: { ineffectiveDynamicImport: false, eval: false } },
   },
   ssr: { noExternal: true, target: 'node' },
 })
