@@ -99,7 +99,7 @@ describe.skipIf(!canOpenPages())('the page of a UI component', { concurrent: tru
     const line = page.getByTestId('condition-line')
     await line.getByTestId('field-source').click()
     await page.getByTestId('field-source-otherRow').click()
-    await line.getByTestId('row-type').click()
+    // The list of types opens by itself.
     await choose(page, 'Season')
     await line.getByTestId('row-id').click()
     await choose(page, 'spring')
