@@ -8,6 +8,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { storedRows } from '#fixtures/grid-edits.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { replayed } from '#fixtures/replayed-journal.ts'
 import { afterPackageCommands, runPackageCommand } from '#fixtures/run-package-command.ts'
@@ -247,6 +248,20 @@ test.each<[string, unknown, readonly PropertyTypeInput[], unknown]>([
   const values = pkg?.authoredInstances.toArray()[0]?.values
   expect(values?.get(idOf('name'))).toEqual(expected)
   expect(values?.get(idOf('parts'))).toEqual([expected === undefined ? {} : { prop_name: expected }, {}])
+})
+
+test('a value goes along also where another package writes the row, or changes it', () => {
+  const project = buildProject({
+    game: { types: { Item: { properties: { price: 'string' } } }, rows: { Item: { sword: { price: '5' } } } },
+    event: {
+      on: ['game'],
+      overlays: { Item: { of: 'game.Item' } },
+      rows: { Item: { bow: { price: '7' } } },
+      changes: { 'game.Item': { sword: { price: '9' } } },
+    },
+  })
+  const edited = afterPackageCommands(project, 'game', update('price', { type: NUMBER }))
+  expect(storedRows(edited, 'event')).toEqual({ bow: { price: 7 }, 'change of sword': { price: 9 } })
 })
 
 test('values of properties that a file has lost are taken out of the rows', () => {

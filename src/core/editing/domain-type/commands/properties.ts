@@ -32,8 +32,8 @@ import {
   authoringPropertyTypeInput,
   type PropertyTypeInput,
 } from '#core/model/domain-types/properties/property-type-input.ts'
-import type { EditablePackage } from '#core/model/packages/editable-package.ts'
-import type { PackageCommandContext } from '#core/model/project/edits/package-command.ts'
+import { editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import { commitPackageMutation, type PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import {
@@ -51,7 +51,7 @@ import {
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
@@ -170,31 +170,37 @@ export const updatePropertyInPackage = ({
         )
       })
     })
-    return Result.flatMap(edited, (outcome) =>
-      update.type === undefined || !('edit' in outcome)
-        ? Result.success(outcome)
-        : Result.map(requireEditable(outcome.edit), (pkg) => ({
-            ...outcome,
-            edit: withReadableValues(context, pkg, { ...owner, propertyId, language }),
-          })),
-    )
+    if (update.type === undefined) return edited
+    return Result.flatMap(edited, (outcome) => {
+      const { project, pkg } = context
+      const after = Result.mapError(commitPackageMutation(project, pkg.id, outcome), toApplicationError)
+      return Result.map(after, (changed) => ({
+        project: withReadableValues(changed, pkg.id, { ...owner, propertyId, language }),
+        result: outcome.result,
+      }))
+    })
   })
 
-/** Takes the values along into the new type. What cannot be converted stays, and is told. */
+/** Takes the values of all packages along into the new type. What cannot be converted stays, and is told. */
 function withReadableValues(
-  { project }: PackageCommandContext,
-  pkg: EditablePackage,
+  project: Project,
+  packageId: PackageId,
   { typeId, propertyPath, propertyId, language }: PropertyOwner & ConvertedProperty,
-): EditablePackage {
+): Project {
   const [first = propertyId, ...further] = [...(propertyPath ?? []), propertyId]
-  const top = pkg.domainTypes.get(typeId)?.declared.get(first)?.type
+  const top = project.getPackage(packageId)?.domainTypes.get(typeId)?.declared.get(first)?.type
   const type = further.reduce((list, id) => list && elementSchemaOf(list)?.declared.get(id)?.type, top)
-  if (type === undefined) return pkg
-  const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+  if (type === undefined) return project
+  const rowType = project.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
   const convert = (value: StaticValue) => convertedCell(value, type, language)
-  return withChangedValues(pkg, rowType, first, (value) =>
-    further.length === 0 ? convert(value) : withChangedMember(value, further, convert),
-  )
+  return Array.from(project).reduce((edited, pkg) => {
+    const editable = editablePackageFromPackage(pkg)
+    if (editable.kind === 'failure') return edited
+    const converted = withChangedValues(editable.value, rowType, first, (value) =>
+      further.length === 0 ? convert(value) : withChangedMember(value, further, convert),
+    )
+    return Result.unwrapInvariant(edited.withReplacedPackage(converted), 'the project holds its packages')
+  }, project)
 }
 
 type ConvertedProperty = { readonly propertyId: PropertyId; readonly language: Language }
