@@ -150,9 +150,14 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     const preload = `data:text/javascript,${encodeURIComponent(surroundings)}`
     const remove = ['cli', 'package', 'remove', '--dir', projectDir, '--package', 'x']
     const child = spawn(process.execPath, ['--import', preload, PROGRAM, ...remove])
-    const locked = once(child.stdout, 'data')
-    await once(child, 'exit')
-    expect(`${await locked}`).toBe('locked\n')
+    let told = ''
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on('data', (text) => {
+        told += text
+      })
+    }
+    await once(child, 'close')
+    expect(told).toMatch(/^locked\n/)
     expect(existsSync(lockFileOf(projectDir))).toBe(false)
   })
 })
