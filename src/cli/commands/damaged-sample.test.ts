@@ -72,7 +72,7 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a name that two properties share',
     { 'goods/domain-types/dt_Offer.json': [/"name": "goodsCount"/, '"name": "priceCount"'] },
-    [`acquireActions: Two properties of the type "Offer" are ${SHARED_NAME}`],
+    [`acquireActions › count: Two properties of the type "Offer" are ${SHARED_NAME}`],
     [`Offer › priceCount: Two properties are ${SHARED_NAME}`, `Two properties of the type "Offer" are ${SHARED_NAME}`],
   ],
   [

@@ -92,6 +92,14 @@ test.each([
     /"resourceRef": \{[^}]*\},/,
     '',
   ],
+  ['a key under a misspelt name', 'goods/master-data/md_market/resource.json', /"name"/, '"naem"'],
+  ['a misspelt namespace', 'goods/master-data/md_inventory/resource.json', /"Namespace"/, '"Namespaec"'],
+  [
+    'a type that one field of a request reads',
+    'goods/master-data/md_offer/resource.json',
+    /"dt_Offer"(?=[^"]*"propertyId": "prop_priceCount")/,
+    '"dt_Offre"',
+  ],
 ])('%s is one error, whatever lacks it', async (_, file, written, instead) => {
   const projectDir = forThisTest(copySampleProject())
   const path = join(projectDir, 'packages', file)

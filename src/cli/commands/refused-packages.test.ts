@@ -168,7 +168,7 @@ test.each<[string, ShortProject, string]>([
   [
     'a call with such an argument',
     { core: gives({ item: 'Rate.item', count: 'Rate.count', amount: 'static 1' }) },
-    'Rate.id (md_Rates) › acquireActions: The action transform does not take this argument. Remove the argument.',
+    'Rate.id (md_Rates) › acquireActions › amount: The action transform does not take this argument. Remove the argument.',
   ],
   [
     'references to a row whose id another one took over, which only a transform laid over rewards reads',
