@@ -11,10 +11,16 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { NamedProperty } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace, PlaceInside } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
-import type { ActionTransformId, PackageId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
+import type {
+  ActionTransformId,
+  PackageId,
+  PropertyId,
+  UiComponentDefinitionId,
+} from '#core/values/names/identifiers.ts'
 
 const MAX_LISTED_NAMES = 5
 
@@ -57,6 +63,8 @@ export type NameLookups = {
   readonly isAdded: (packageId: PackageId) => boolean
   readonly package: (packageId: string) => string | undefined
   readonly type: (type: PackageTypeKey) => string | undefined
+  /** The column of a table. */
+  readonly column: (rowType: PackageTypeKey, propertyId: PropertyId) => string | undefined
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string | undefined
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
@@ -86,6 +94,8 @@ export type FindingNames = {
   readonly package: (ref: NamedPackage) => string
   readonly packages: (refs: readonly NamedPackage[]) => readonly string[]
   readonly type: (type: DiagnosticTypeLabel | PackageTypeKey) => string
+  /** The column of a table. */
+  readonly column: (rowType: PackageTypeKey, property: NamedProperty) => string
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string
   /** By the key of a reference, as the package writes it. */
   readonly resourceRef: (key: string, packageId: PackageId) => string
@@ -156,6 +166,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     packages: (refs) => refs.map(names.package),
     type: (type) =>
       'kind' in type ? formatDiagnosticTypeLabelForDisplay(t, type) : named(lookups.type?.(type), type.domainTypeId),
+    column: (rowType, { propertyId, propertyName }) => lookups.column?.(rowType, propertyId) ?? propertyName,
     resource: (packageId, id) => named(lookups.resource?.(packageId, id), id),
     resourceRef(key, packageId) {
       const ref = ResourceRef.fromKey(key)

@@ -4,11 +4,18 @@ import { emptyUiComponentItem } from '#core/model/ui-components/component-item.t
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import {
+  DomainTypeId,
+  DomainTypeInstanceId,
+  MasterDataResourceId,
+  PackageId,
+  PropertyId,
+} from '#core/values/names/identifiers.ts'
 import { PropertyName } from '#core/values/names/names.ts'
 import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { gameWithFeatures } from '#fixtures/shipped-features.ts'
 import { translateFindings } from './english-findings.ts'
 import { namesForDraft } from './finding-names.ts'
 import { placeText, placeUrl } from './finding-places.ts'
@@ -33,6 +40,26 @@ test('the place goes without what is shown around it', () => {
     placeText(place, names, shown),
   )
   expect(texts).toEqual(['quests › Quest › clan › next', 'Quest › clan › next', 'clan › next', 'next', ''])
+})
+
+test.each([
+  [true, 'アイテム › gold › 1枠に入る最大数'],
+  [false, 'Item › gold › stack'],
+])('with labels %s, a cell is found where its table has it', async (hasLabels, expected) => {
+  const project = await gameWithFeatures()
+  const shownNames = findingNamesOf({
+    project,
+    catalog: realCatalog,
+    t: translateFindings,
+    language: 'ja',
+    reader: 'window',
+    hasLabels,
+  })
+  const rowType = { packageId: PackageId.trusted('items'), domainTypeId: DomainTypeId.trusted('dt_Item') }
+  const stack = { propertyId: PropertyId.trusted('prop_stack'), propertyName: PropertyName.trusted('stack') }
+  const inside = { kind: 'cell', instanceId: DomainTypeInstanceId.trusted('gold'), path: [stack] } as const
+  const place = { subject: { kind: 'package', packageId: PackageId.trusted('game') }, rowType, inside } as const
+  expect(placeText(place, shownNames, 'package')).toBe(expected)
 })
 
 test('an item without a name is told by its kind, and its component apart from the type that it shows', () => {

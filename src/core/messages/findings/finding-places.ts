@@ -17,7 +17,7 @@ export function placeText({ subject, inside, rowType }: FindingPlace, names: Fin
     project: [names.package(subject)],
     package: subject.kind === 'package' ? foreignType : [names.subject(subject)],
     subject: inside?.kind === 'cell' ? [names.list([inside.instanceId])] : [],
-    row: inside ? stepsInside({ subject, inside }, names) : [],
+    row: inside ? stepsInside({ subject, inside, rowType }, names) : [],
     place: [],
   }
   const levels = ['project', 'package', 'subject', 'row', 'place'] as const
@@ -38,13 +38,17 @@ export function placedRowsText(place: string, text: string, rows: string, t: Tra
 }
 
 function stepsInside(
-  { subject, inside }: Required<Pick<FindingPlace, 'subject' | 'inside'>>,
+  { subject, inside, rowType }: Pick<FindingPlace, 'subject' | 'rowType'> & { readonly inside: PlaceInside },
   names: FindingNames,
 ): readonly string[] {
   switch (inside.kind) {
     case 'property':
-    case 'cell':
-      return inside.path.map(stepText)
+    case 'cell': {
+      const [column, ...below] = inside.path
+      const table = rowType ?? (subject.kind === 'domainType' ? subject : undefined)
+      if (table === undefined || column === undefined || 'index' in column) return inside.path.map(stepText)
+      return [names.column(table, column), ...below.map(stepText)]
+    }
     case 'field': {
       const { parameterName, program } = inside
       if (program === undefined)

@@ -27,6 +27,7 @@ import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { useLanguage, useTranslateFindings } from '#ui/kit/use-translate.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { inSimpleMode, useIsSimpleMode } from './use-mode-translate.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 /** Findings in the words of the window. Whoever keeps one keeps the finding, and words it where it is drawn. */
@@ -118,12 +119,24 @@ export function useDraftWording(draft: MasterDataResource | UserDataResource): F
 
 /** What the things of a project are called, until something other than a row changes; nothing while texts are loaded. */
 export function useFindingNames(project: Project | undefined): FindingNames | undefined {
-  const t = useTranslateFindings()
+  const translate = useTranslateFindings()
+  const isSimple = useIsSimpleMode()
+  const t = translate && isSimple ? inSimpleMode(translate) : translate
   const language = useLanguage()
   const catalog = useCatalogStore((state) => state.catalog)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
   return useMemo(
-    () => project && t && findingNamesOf({ project, catalog, t, language: languageOf(language), reader: 'window' }),
-    [project?.structure, catalog, t, language],
+    () =>
+      project &&
+      t &&
+      findingNamesOf({
+        project,
+        catalog,
+        t,
+        language: languageOf(language),
+        reader: 'window',
+        hasLabels: isSimple,
+      }),
+    [project?.structure, catalog, t, language, isSimple],
   )
 }

@@ -4,12 +4,12 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { type Status, statusTextClass } from '#ui/kit/status/status-tokens.ts'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { changeText, serviceText, useResourceWords } from './resource-names.ts'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
 
@@ -105,7 +105,8 @@ function ChangeLine({ change }: { change: StackChange }) {
   const t = useModeTranslate()
   const { operation, item } = change
   const tone = TONES[operation]
-  const name = changeText(useResourceWords(), change)
+  const words = useResourceWords()
+  const name = changeText(words, change)
   return (
     <li data-operation={operation}>
       <div className="flex min-h-6 items-center gap-2">
@@ -115,7 +116,7 @@ function ChangeLine({ change }: { change: StackChange }) {
         <span title={name} className="min-w-0 flex-1 truncate">
           {name}
         </span>
-        <span className="w-1/3 truncate text-muted text-sm">{serviceText(item)}</span>
+        {!words.isSimple && <span className="w-1/3 truncate text-muted text-sm">{serviceText(item)}</span>}
       </div>
       {StackChange.hidesRows(change) && (
         <p className="pl-16 text-muted">{t('dialogs:kvxDeployAllConfirm.rowsUnknown')}</p>

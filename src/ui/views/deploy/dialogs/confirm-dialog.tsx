@@ -8,6 +8,7 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useIsSimpleMode, useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
@@ -18,7 +19,6 @@ import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
 import { useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
-import { useIsSimpleMode, useModeTranslate } from './use-mode-translate.ts'
 
 type ConfirmDialogProps = {
   readonly phase: Extract<DeployAllPhase, { readonly kind: 'previewing' }>

@@ -4,6 +4,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { classNames } from '#ui/kit/class-names.ts'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
+import { useIsSimpleMode } from '#ui/shell/hooks/use-mode-translate.ts'
 import { DeployAllEntries } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { type DeployAllFlow, useDeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { ConfirmDialog } from './confirm-dialog.tsx'
@@ -11,7 +12,6 @@ import { PreparationDialog, RefusedDialog } from './preparation-dialog.tsx'
 import { DestinationUnavailable, ProgressDialog } from './progress-dialog.tsx'
 import { SignInDialog } from './sign-in-dialog.tsx'
 import { TargetDialog } from './target-dialog.tsx'
-import { useIsSimpleMode } from './use-mode-translate.ts'
 
 /** Begins anew with each deployment. `opener` gets the focus back. */
 export function DeployAllDialogs({ opener }: { opener: Element | null }) {

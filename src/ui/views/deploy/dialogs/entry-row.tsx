@@ -10,6 +10,7 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
 import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
@@ -20,7 +21,6 @@ import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { namespaceName, resourceText, useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type EntryRowProps = {
   readonly entry: DeployAllEntry

@@ -8,10 +8,10 @@ import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dial
 import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type WaitingPhase = Extract<DeployAllPhase, { readonly kind: 'preparing' | 'acquiringTarget' | 'resuming' }>
 

@@ -16,6 +16,7 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { classifyDeployDestinationFailure } from '#ui/shell/backend/destination-failure.ts'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import {
   DEPLOY_OUTCOMES,
   DeployAllEntries,
@@ -26,7 +27,6 @@ import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { resourceText, useResourceWords } from './resource-names.ts'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type ProgressPhase = Extract<DeployAllPhase, { readonly kind: 'deploying' | 'stopped' | 'completed' | 'resuming' }>
 type ReviewedPhase = Exclude<ProgressPhase, { readonly review: null }>

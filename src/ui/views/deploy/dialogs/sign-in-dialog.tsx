@@ -5,9 +5,9 @@ import { FormErrorText } from '#ui/kit/fields/form-error-text.tsx'
 import { FormFooter } from '#ui/kit/fields/form-footer.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
 import { type SignInField, useKvxSignIn } from './use-kvx-sign-in.ts'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type SignInDialogProps = Pick<DeployAllActions, 'signIn' | 'dismiss'> & {
   /** Somebody was signed in before. */

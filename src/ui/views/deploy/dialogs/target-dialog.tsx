@@ -8,9 +8,9 @@ import { moveInList } from '#ui/kit/popups/list-keys.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import { type DeployAllPhase, type TargetFailure, targetsOf } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
-import { useModeTranslate } from './use-mode-translate.ts'
 
 type TargetDialogProps = {
   readonly phase: Extract<DeployAllPhase, { readonly kind: 'selectingProject' }>

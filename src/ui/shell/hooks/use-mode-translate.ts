@@ -6,18 +6,21 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 
 const simpleTranslations = new WeakMap<Translate, Translate>()
 
-/** Whether the page behind the dialogs speaks of features, and knows no packages. */
+/** Whether the shown page speaks of features and tables, and knows no packages. */
 export const useIsSimpleMode = (): boolean => isSimpleModeRoute(useLocation().pathname)
 
-/** The texts of the mode in which people are; most are the same in both. */
-export function useModeTranslate(): Translate {
-  const t = useTranslate()
-  const simple = cachedCompute(
+/** Most texts are the same in both modes. */
+export const inSimpleMode = (t: Translate): Translate =>
+  cachedCompute(
     simpleTranslations,
     t,
     (translate): Translate =>
       (key, params) =>
         translate(key, { context: 'simple', ...params }),
   )
-  return useIsSimpleMode() ? simple : t
+
+/** The texts of the mode in which people are. */
+export function useModeTranslate(): Translate {
+  const t = useTranslate()
+  return useIsSimpleMode() ? inSimpleMode(t) : t
 }
