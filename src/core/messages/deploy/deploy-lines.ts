@@ -3,7 +3,7 @@ import type { DeployTemplatePreparation } from '#core/deploy/template/preparatio
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placedRowsText, placeText, type ShownAround } from '#core/messages/findings/finding-places.ts'
-import { argumentOf, findingText, mendableText } from '#core/messages/findings/finding-text.ts'
+import { findingText, mendableText, unknownArgumentOf } from '#core/messages/findings/finding-text.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
@@ -52,10 +52,10 @@ export function faultLines(faults: readonly DeployFault[], names: FindingNames):
   const misspelt = new Set(faults.flatMap((fault) => meantPlace(fault, names)))
   const lines = new Map<string, { readonly line: DeployLine; readonly rows: Map<string, DeployLineRow> }>()
   for (const { source, tier, rows, place } of faults) {
-    const missing = source.kind === 'finding' ? argumentOf(source.finding, 'requiredArgumentMissing') : undefined
-    if (misspelt.has(placeKey(place, names, missing))) continue
+    const where = placeText(place, names, 'project')
+    if (misspelt.has(where)) continue
     const text = textLine(faultText(source, place, names), names.t)
-    const key = `${placeText(place, names, 'project')} ${text}`
+    const key = `${where} ${text}`
     const finding = source.kind === 'finding' ? source.finding : undefined
     const found = entryOf(lines, key, () => ({ line: { key, tier, text, place, rows: [], finding }, rows: new Map() }))
     for (const row of rows) entryOf(found.rows, rowKeyOf(row), () => ({ id: row.inside.instanceId, place: row }))
@@ -63,19 +63,18 @@ export function faultLines(faults: readonly DeployFault[], names: FindingNames):
   return Array.from(lines.values(), ({ line, rows }) => ({ ...line, rows: [...rows.values()] }))
 }
 
-const placeKey = (place: FindingPlace, names: FindingNames, argument = ''): string =>
-  `${placeText(place, names, 'project')} ${argument}`
-
 /** A field or an argument is not missing where it only stands under a misspelt name. */
 function meantPlace({ source, place }: DeployFault, names: FindingNames): readonly string[] {
   const { subject, inside } = place
-  const argument = source.kind === 'finding' ? argumentOf(source.finding, 'argumentWithoutParameter') : undefined
+  const argument = source.kind === 'finding' ? unknownArgumentOf(source.finding) : undefined
   const meantArgument = argument && names.nearest(place, argument)?.name
-  if (meantArgument !== undefined) return [placeKey(place, names, meantArgument)]
+  if (meantArgument !== undefined && inside?.kind === 'field') {
+    return [placeText({ subject, inside: { ...inside, argument: meantArgument } }, names, 'project')]
+  }
   const isOfField = inside?.kind === 'field' || inside?.kind === 'output'
   const parameterName = isOfField ? names.nearest(place)?.name : undefined
   if (!isOfField || parameterName === undefined) return []
-  return [placeKey({ subject, inside: { ...inside, parameterName } }, names)]
+  return [placeText({ subject, inside: { ...inside, parameterName } }, names, 'project')]
 }
 
 /** Rows of two packages may share an id. */

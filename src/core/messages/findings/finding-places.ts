@@ -50,13 +50,16 @@ function stepsInside(
       return [names.column(table, column), ...below.map(stepText)]
     }
     case 'field': {
-      const { parameterName, program } = inside
-      if (program === undefined)
-        return parameterName === ACTION_PROGRAM_PATH ? [] : [names.field(subject, parameterName)]
+      const { parameterName, program, argument } = inside
+      const ofArgument = argument === undefined ? [] : [argument]
+      if (program === undefined) {
+        return [...(parameterName === ACTION_PROGRAM_PATH ? [] : [names.field(subject, parameterName)]), ...ofArgument]
+      }
       return [
         ...(program.kind === 'actionProperty' ? [names.field(subject, program.propertyName)] : []),
         // The whole action has no field of its own.
         ...(parameterName === ACTION_PROGRAM_PATH ? [] : [names.requestField({ subject, inside }, parameterName)]),
+        ...ofArgument,
       ]
     }
     case 'output': {

@@ -47,7 +47,7 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
       isEmptyField(finding) ? emptyFieldText(text, place, names) : text,
       place,
       names,
-      argumentOf(finding, 'argumentWithoutParameter'),
+      unknownArgumentOf(finding),
     )
   })
 
@@ -94,14 +94,11 @@ const wordFinding = <Family extends FindingFamily>(
   names: FindingNames,
 ): FindingText => FAMILIES[family](source, names)
 
-/** All arguments of a call stand in one place. */
-export function argumentOf(
-  { family, source }: WordedFinding,
-  kind: 'argumentWithoutParameter' | 'requiredArgumentMissing',
-): string | undefined {
+/** An argument that the called transform does not take. */
+export function unknownArgumentOf({ family, source }: WordedFinding): string | undefined {
   const issue = family === 'masterData' && source.kind === 'bindingError' ? source.issue : undefined
   const error = issue && 'transformError' in issue ? issue.transformError : undefined
-  return error?.kind === kind ? error.where.parameter : undefined
+  return error?.kind === 'argumentWithoutParameter' ? error.where.parameter : undefined
 }
 
 function remedyForMisspelling(

@@ -39,6 +39,8 @@ export type FieldPlace = {
   readonly parameterName: string
   /** The action program that fills the field; absent for the model's own fields. */
   readonly program?: ProgramScope | undefined
+  /** Of the transform that is called there. */
+  readonly argument?: string | undefined
 }
 
 /** An output of a transform, or what it fills there. */

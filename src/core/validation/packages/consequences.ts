@@ -29,6 +29,7 @@ export function withoutConsequences(found: readonly Fault[], bound: ProjectPacka
     faultyProperties: new Set(errors.flatMap(faultyPropertyOf)),
     withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
+    withoutType: new Set(errors.flatMap(fieldWithoutType)),
     misspelt: new Set(errors.flatMap(misspeltName).flatMap((name) => meantName(name, errors))),
   }
   const outputs = new Set<string>()
@@ -67,6 +68,8 @@ type Causes = {
   readonly withoutRows: ReadonlySet<string>
   /** Resources whose model the backend lacks. */
   readonly withoutModel: ReadonlySet<string>
+  /** Fields that tell themselves that the type is gone which they read. */
+  readonly withoutType: ReadonlySet<string>
   /** Fields and arguments that only stand under another name. */
   readonly misspelt: ReadonlySet<string>
 }
@@ -77,13 +80,13 @@ type NamedPlace = { readonly name: string; readonly around: string }
 const keyOf = ({ name, around }: NamedPlace): string => `${around} ${name}`
 
 const misspeltName = (fault: Fault): readonly NamedPlace[] =>
-  namedIn(fault, 'unknownProperty', 'argumentWithoutParameter')
+  namedIn(fault, ['unknownProperty'], 'argumentWithoutParameter')
 const missingName = (fault: Fault): readonly NamedPlace[] =>
-  namedIn(fault, 'requiredPropertyMissing', 'requiredArgumentMissing')
+  namedIn(fault, ['requiredPropertyMissing', 'keyBindingMissing'], 'requiredArgumentMissing')
 
 function namedIn(
   fault: Fault,
-  ofField: 'unknownProperty' | 'requiredPropertyMissing',
+  ofField: readonly string[],
   ofArgument: 'argumentWithoutParameter' | 'requiredArgumentMissing',
 ): readonly NamedPlace[] {
   const { family, source } = fault
@@ -94,7 +97,7 @@ function namedIn(
     const { parameter, nestedPath } = error.where
     return [{ name: parameter, around: JSON.stringify([subjectKey(fault), scope, nestedPath ?? []]) }]
   }
-  const isOfField = ('code' in issue && issue.code === ofField) || issue.kind === ofField
+  const isOfField = ofField.includes('code' in issue ? issue.code : issue.kind)
   if (!isOfField || !('parameterName' in issue) || typeof issue.parameterName !== 'string') return []
   return [{ name: issue.parameterName, around: JSON.stringify([subjectKey(fault), scope]) }]
 }
@@ -175,6 +178,14 @@ const typeOfUnreadableRows = ({ family, source }: Fault): readonly string[] =>
 const lacksRows = ({ family, source }: Fault): boolean =>
   family === 'masterData' && source.kind === 'mountPathUnresolved'
 
+const fieldKey = (fault: Fault, parameterName: string): string => `${subjectKey(fault)} ${parameterName}`
+
+function fieldWithoutType(fault: Fault): readonly string[] {
+  const { family, source } = fault
+  if (family !== 'masterData' || lostSourceOf(source)?.reason !== 'mountPathUnresolvable') return []
+  return 'issue' in source && 'parameterName' in source.issue ? [fieldKey(fault, source.issue.parameterName)] : []
+}
+
 const lacksModel = ({ family, source }: Fault): boolean =>
   family === 'masterData' && source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
 
@@ -196,7 +207,18 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
   const isOfAction =
     ('scope' in source && source.scope !== undefined) ||
     (source.kind === 'bindingWarning' && source.issue.kind === 'orphanActionProperty')
-  if (isOfAction && causes.withoutModel.has(subjectKey(fault))) return true
+  const isOfPlace =
+    source.kind === 'deployProblem' &&
+    source.code === 'deployWarning' &&
+    source.warning.kind === 'unsupportedRootResource'
+  if ((isOfAction || isOfPlace) && causes.withoutModel.has(subjectKey(fault))) return true
+  if (
+    source.kind === 'bindingMountUnresolved' &&
+    source.brokenType === undefined &&
+    source.parameterNames.every((name) => causes.withoutType.has(fieldKey(fault, name)))
+  ) {
+    return true
+  }
   const lost = lostSourceOf(source)
   if (lost?.reason === 'refChainInvalid' && lost.issue.kind === 'refChainInvalid') {
     return causes.faultyProperties.has(lost.issue.refPropertyId)

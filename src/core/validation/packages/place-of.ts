@@ -3,7 +3,7 @@ import type { ActionTransformStructuralIssue } from '#core/model/action-transfor
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
-import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
+import { CellPlace, type FieldPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
@@ -11,6 +11,7 @@ import type { MasterDataProblemSource } from '#core/validation/resources/resourc
 import type { TypeIssue, UnhostedRows } from '#core/validation/types/type-issues.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { Finding, FindingFamily } from './findings.ts'
 
@@ -202,8 +203,15 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
 /** Issues of a resource as a whole have no parameter. */
 const fieldPlace = (issue: object, program?: ProgramScope): PlaceInside | undefined =>
   'parameterName' in issue && typeof issue.parameterName === 'string'
-    ? { kind: 'field', parameterName: issue.parameterName, program }
+    ? { kind: 'field', parameterName: issue.parameterName, program, ...argumentIn(issue) }
     : undefined
+
+function argumentIn(issue: object): Pick<FieldPlace, 'argument'> | undefined {
+  const error = 'transformError' in issue ? issue.transformError : undefined
+  const where = isPlainObject(error) ? error.where : undefined
+  const argument = isPlainObject(where) && where.kind === 'parameter' ? where.parameter : undefined
+  return typeof argument === 'string' ? { argument } : undefined
+}
 
 const factsOf = (refusal: ApplicationError): object => ('context' in refusal ? (refusal.context ?? {}) : {})
 
