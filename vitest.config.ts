@@ -36,8 +36,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        // What compiles C# and runs it, apart from the others because of its time. The files of a process share its
-        // compiler, which uses several cores and takes most of its time to begin.
+        // What compiles C# and runs it, apart from the others because of its time.
         test: {
           ...PATIENT,
           name: 'csharp',
@@ -45,6 +44,7 @@ export default defineConfig({
           isolate: false,
           maxWorkers: 3,
           sequence: { groupOrder: 3 },
+          globalSetup: ['tests/csharp/shared-compiler.ts'],
         },
       },
       {

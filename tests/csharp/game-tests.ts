@@ -35,13 +35,13 @@ export async function testGames(games: Readonly<Record<string, () => Game | Prom
 
 function testPlayed({ refusals, held, failed, rest, isFinished }: PlayedGame, folder: string): void {
   test('compiles without error or warning', () => expect(refusals).toEqual([]))
-  if (refusals.length === 0) {
+  if (refusals.length === 0 && isFinished !== undefined) {
     test('its program comes to its end', () => expect({ isFinished, rest }).toEqual({ isFinished: true, rest: '' }))
   }
   for (const fact of held) test(fact, () => {})
   for (const fact of failed) test(fact, () => expect.fail(fact))
   // The files of a game with a fault stay: whoever looks for it reads them.
-  const isGood = refusals.length === 0 && failed.length === 0 && isFinished && rest === ''
+  const isGood = refusals.length === 0 && failed.length === 0 && isFinished !== false && rest === ''
   if (isGood) rmSync(folder, { recursive: true })
   else console.warn(`The files of the game are in ${folder}`)
 }

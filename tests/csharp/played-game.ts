@@ -4,6 +4,7 @@ import { captureModelTransfers } from '#codegen/csharp-text/model-transfers.ts'
 import { OVERLAY_SYSTEM_FILES } from '#codegen/templates/overlay/system-files.ts'
 import { RUNTIME_FILES } from '#codegen/templates/runtime/runtime.ts'
 import type { Game } from './all-games.ts'
+import type { Diagnostic } from './compiler/csharp.ts'
 import { render } from './game-file.ts'
 
 export type PlayedGame = {
@@ -15,34 +16,36 @@ export type PlayedGame = {
   readonly failed: readonly string[]
   /** Whatever else it printed, such as an exception. */
   readonly rest: string
-  /** Whether it came to its end. */
-  readonly isFinished: boolean
+  /** Whether it came to its end. Unset for a game without a program. */
+  readonly isFinished?: boolean
 }
 
 /** See `Check.cs`. */
 const LAST_LINE = /^(all \d+ held|\d+ of \d+ failed)$/m
 const STUBS = join(import.meta.dirname, 'stubs')
 
+const toldLine = ({ file, line, severity, code, message }: Diagnostic) =>
+  `${file}:${line} ${severity} ${code}: ${message}`
+
 /** Writes the C# of the game into the folder, compiles it with the stand-ins and runs its program. */
 export async function playGame(game: Game, folder: string): Promise<PlayedGame> {
-  const { runCSharp } = await import('./compiler/csharp.ts')
+  const { checkCSharp, runCSharp } = await import('./compiler/csharp.ts')
   const stubs = readdirSync(STUBS).filter((name) => game.sdk === undefined || name !== 'Sdk.cs')
-  const sources = [
-    ...writeGame(game, folder),
-    ...stubs.map((name) => join(STUBS, name)),
-    join(import.meta.dirname, 'programs', game.program),
-  ]
-  const { diagnostics, output } = await runCSharp(sources, {
-    ...(game.symbols && { symbols: game.symbols }),
+  const sources = [...writeGame(game, folder), ...stubs.map((name) => join(STUBS, name))]
+  const options = game.symbols && { symbols: game.symbols }
+  if (game.program === undefined) {
+    const refusals = await checkCSharp(sources, options)
+    return { refusals: refusals.map(toldLine), held: [], failed: [], rest: '' }
+  }
+  const { diagnostics, output } = await runCSharp([...sources, join(import.meta.dirname, 'programs', game.program)], {
+    ...options,
     env: { GAME_RESOURCES: folder },
     lastLine: LAST_LINE,
   })
   const lines = output.split('\n').map((line) => line.trimEnd())
   const after = (word: string) => lines.filter((line) => line.startsWith(word)).map((line) => line.slice(word.length))
   return {
-    refusals: diagnostics.map(
-      ({ file, line, severity, code, message }) => `${file}:${line} ${severity} ${code}: ${message}`,
-    ),
+    refusals: diagnostics.map(toldLine),
     held: after('held '),
     failed: after('FAILED '),
     rest: lines

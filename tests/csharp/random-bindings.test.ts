@@ -25,7 +25,6 @@ await testGames({
         catalogServices.map(({ serviceName }) => serviceName),
       ),
     ],
-    program: 'planned/Nothing.cs',
   }),
   'rows that only their actions tell': () => sentGames(33),
 })

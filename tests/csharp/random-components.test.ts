@@ -67,6 +67,5 @@ await testGames({
   'components that are put together at random': () => ({
     ...projectFiles(project),
     sdk: [sdkText(realCatalog, new Set([KvxServiceName.trusted('exchange')]))],
-    program: 'planned/Nothing.cs',
   }),
 })

@@ -23,8 +23,6 @@ const PROJECTS: Readonly<Record<string, () => Project | Promise<Project>>> = {
   'data of players': () => buildProject(PLAYER_DATA),
 }
 
-const MAIN = 'public static class Program { public static void Main() { System.Console.WriteLine("done"); } }'
-
 const services = (project: Project) =>
   new Set(
     Array.from(project, (pkg) => [...pkg.masterDataResources.toArray(), ...pkg.userDataResources.toArray()])
@@ -87,10 +85,9 @@ async function compiled(project: Project, artifacts: GeneratedProjectArtifacts, 
       .map((name) => join(stubs, name)),
     write('Sdk.cs', sdkText(realCatalog, services(project))),
     write('Usage.cs', examplesText(project, artifacts)),
-    write('Program.cs', MAIN),
   ]
-  const { runCSharp } = await import('./compiler/csharp.ts')
-  const { diagnostics } = await runCSharp(sources, { symbols, lastLine: /^done$/m })
+  const { checkCSharp } = await import('./compiler/csharp.ts')
+  const diagnostics = await checkCSharp(sources, { symbols })
   return diagnostics.map(
     ({ file, line, code, message }) => `${file.slice(folder.length + 1)}:${line} ${code}: ${message}`,
   )
