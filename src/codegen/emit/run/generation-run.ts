@@ -32,6 +32,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { emissionsOf } from './artifacts.ts'
 import { definitionFailures } from './definition-failures.ts'
 import type { GenerationOutcome, PackageOutput } from './generation-outcome.ts'
@@ -77,13 +78,7 @@ export function* generationRun(input: GenerationInput): GenerationRun {
 }
 
 /** For commands and tests, which draw nothing meanwhile. */
-export function executeGeneration(input: GenerationInput): GenerationOutcome {
-  const run = generationRun(input)
-  for (;;) {
-    const step = run.next()
-    if (step.done) return step.value
-  }
-}
+export const executeGeneration = (input: GenerationInput): GenerationOutcome => atOnce(generationRun(input))
 
 const refused = (error: ApplicationError): GenerationOutcome => ({ kind: 'failure', error, failures: [], warnings: [] })
 

@@ -2,6 +2,7 @@ import type { CrossProductParents, ExpandedEntry } from '#core/deploy/reads/expa
 import { ParentPlacement } from '#core/deploy/reads/parent-rows/parent-placement.ts'
 import { placeRowAmongParents } from '#core/deploy/reads/parent-rows/place-row.ts'
 import type { InstanceResolverRow } from '#core/rows/identity/row-selection.ts'
+import { ROWS_A_STEP, type Steps } from '#core/values/steps.ts'
 import { expandInstance } from './expand-instance.ts'
 import type { BindingExpansionContext } from './expansion-context.ts'
 import type { BindingExpansionWarning } from './expansion-warnings.ts'
@@ -14,22 +15,27 @@ export type ExpandedRows = {
 }
 
 /** One entry for each row. What a binding reads of a parent follows from the row itself. */
-export function expandRows(context: BindingExpansionContext, rows: readonly InstanceResolverRow[]): ExpandedRows {
+export function* expandRows(
+  context: BindingExpansionContext,
+  rows: readonly InstanceResolverRow[],
+): Steps<ExpandedRows> {
   const warnings: BindingExpansionWarning[] = []
-  const entries = rows.map((row): ExpandedEntry => {
+  const entries: ExpandedEntry[] = []
+  for (const row of rows) {
+    if (entries.length % ROWS_A_STEP === 0) yield
     const expanded = expandInstance(context, row)
     for (const warning of expanded.warnings) warnings.push(warning)
-    return expanded.entry
-  })
+    entries.push(expanded.entry)
+  }
   return { entries, warnings }
 }
 
 /** One entry for each row and each choice of parent rows. The order is that of the output. */
-export function expandCrossProductParentRows(
+export function* expandCrossProductParentRows(
   context: BindingExpansionContext,
   rows: readonly InstanceResolverRow[],
   parents: CrossProductParents,
-): ExpandedRows {
+): Steps<ExpandedRows> {
   const { resource, scope, instanceResolver, instanceView } = context
   const instances = rows.map(({ instance }) => instance)
   const index = indexReverseRowScope(context, instances, parents)
@@ -47,7 +53,8 @@ export function expandCrossProductParentRows(
     scope,
     resource: resource.authoredResource,
   })
-  for (const sourceRow of rows) {
+  for (const [number, sourceRow] of rows.entries()) {
+    if (number % ROWS_A_STEP === 0) yield
     const { instance: row } = sourceRow
     const rowId = row.id
     const selectedParents = index && (index.byChild.get(row) ?? [])

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { Result } from '#core/values/result.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { deployReads, expandResource, masterDataId } from '#fixtures/deploy-reads.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
 import type { ShortBindings } from '#fixtures/short-form/resources.ts'
@@ -97,7 +98,7 @@ test('a mount that leads into another package is refused before any row is read'
   const [authored] = scope.pkg.masterDataResources
   if (authored === undefined) throw new Error('The package has no resource')
   const resource = ExpandableResource.of(authored, scope)
-  expect(expandMasterDataBindings({ resource, scope, instanceResolver })).toEqual(
+  expect(atOnce(expandMasterDataBindings({ resource, scope, instanceResolver }))).toEqual(
     Result.failure({
       kind: 'nonLocalMountPath',
       resourceId: 'md_Guilds',

@@ -30,6 +30,7 @@ import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import type { Steps } from '#core/values/steps.ts'
 import type { BuildRefusalError } from './build-errors.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 import { materializeActionPropertyTransforms } from './materialize-transforms.ts'
@@ -49,14 +50,14 @@ export type EvaluatedBindings = {
 }
 
 /** Fills the fields of each resource. The first one that cannot be filled ends it. */
-export function evaluateMasterDataBindings(
+export function* evaluateMasterDataBindings(
   resources: readonly ExpandableResource[],
   context: EvaluationContext,
-): Result<EvaluatedBindings, Refusal> {
+): Steps<Result<EvaluatedBindings, Refusal>> {
   const expandedBindings = new Map<MasterDataResourceId, ExpandedBindings>()
   const warnings: MasterDataBuildWarning[] = []
   for (const resource of resources) {
-    const evaluated = evaluateResourceBindings(resource, context)
+    const evaluated = yield* evaluateResourceBindings(resource, context)
     if (evaluated.kind === 'failure') return evaluated
     expandedBindings.set(resource.id, evaluated.value.expandedBindings)
     // A call takes no hundred thousand arguments, which warnings about rows may become.
@@ -70,22 +71,24 @@ export type EvaluatedResource = {
   readonly warnings: readonly MasterDataBuildWarning[]
 }
 
-export function evaluateResourceBindings(
+export function* evaluateResourceBindings(
   resource: ExpandableResource,
   context: EvaluationContext,
-): Result<EvaluatedResource, Refusal> {
-  const expanded = expandResourceBindings(resource, context)
+): Steps<Result<EvaluatedResource, Refusal>> {
+  const expanded = yield* expandResourceBindings(resource, context)
+  yield
   if (expanded.kind === 'failure') return expanded
   return evaluateResourceBindingSteps(resource.authoredResource, expanded.value, context)
 }
 
-const expandResourceBindings = (
+function* expandResourceBindings(
   resource: ExpandableResource,
   { scope, instanceResolver }: EvaluationContext,
-): Result<ExpandedBindings, BuildRefusalError> =>
-  resource.effectiveMountPath === undefined
+): Steps<Result<ExpandedBindings, BuildRefusalError>> {
+  return resource.effectiveMountPath === undefined
     ? buildUnmountedSingleEntryBindings(resource, scope)
-    : expandMasterDataBindings({ resource, scope, instanceResolver })
+    : yield* expandMasterDataBindings({ resource, scope, instanceResolver })
+}
 
 /** Each step needs what those before it have filled: a resource name takes its namespace from the parents' keys. */
 export function evaluateResourceBindingSteps(

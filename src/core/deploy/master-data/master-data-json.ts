@@ -6,6 +6,7 @@ import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root
 import { collectMasterDataChildDrops } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
+import type { Steps } from '#core/values/steps.ts'
 import type { AssemblyInput } from './assembly-input.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 import { RowTraceLog } from './row-trace.ts'
@@ -23,15 +24,16 @@ export type MasterDataBuildResult = {
 export type TracedMasterData = { readonly result: MasterDataBuildResult; readonly trace: RowTraceLog }
 
 /** Writes the version of the format, then one list for each of its elements. */
-export function traceKvxMasterDataJson(
+export function* traceKvxMasterDataJson(
   input: AssemblyInput,
   { version, elements, masterDataModelName: masterDataType }: MasterDataFormat,
   root: CapturedResourceScope | undefined,
-): TracedMasterData {
+): Steps<TracedMasterData> {
   const warningLog = new BuildWarningLog<MasterDataBuildWarning>()
   const trace = new RowTraceLog()
   const build = ElementBuild.start(input, { warningLog, trace, ...(root === undefined ? {} : { root }) })
-  const lists = elements.map((element) => [element.jsonKey, buildTopLevelElement(element, build)] as const)
+  const lists: (readonly [jsonKey: string, rows: readonly StaticObject[]])[] = []
+  for (const element of elements) lists.push([element.jsonKey, yield* buildTopLevelElement(element, build)])
   const { resources, scope } = input
   const drops = collectMasterDataChildDrops(resources, scope.pkg.structure, scope.catalog)
   return {

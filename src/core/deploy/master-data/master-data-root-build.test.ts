@@ -4,6 +4,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { buildRoot, tracedRoot } from '#fixtures/built-master-data.ts'
 import { areHeld } from '#fixtures/collect-garbage.ts'
 import { masterDataId } from '#fixtures/deploy-reads.ts'
@@ -11,7 +12,7 @@ import { GUILD_PACKAGE, guildProject } from '#fixtures/guild-project.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
-import { completedMasterDataBuild, masterDataRootBuild } from './master-data-root-build.ts'
+import { completedMasterDataBuild, masterDataRootBuild, masterDataRootBuildInSteps } from './master-data-root-build.ts'
 
 const core = PackageId.trusted('core')
 
@@ -89,6 +90,24 @@ test('a build is made again when it could give something else', () => {
   ])
   const versioned = Result.unwrap(project.withReplacedPackage(pkg.withFields({ version: '1.0.1' })))
   expect(guildsOf(versioned)).not.toBe(before)
+})
+
+test.each([
+  ['nobody', false],
+  ['somebody', true],
+])('a build with pauses, during which %s else needs it, is the one that all find', (_, isNeeded) => {
+  const rows = Object.fromEntries(Array.from({ length: 90 }, (_row, index) => [`clan${index}`, { title: 'Clan' }]))
+  const project = guildProject({ ...GUILD_PACKAGE, rows: { ...GUILD_PACKAGE.rows, Clan: rows } })
+  const [pkg] = project
+  if (pkg === undefined) throw new Error('The project is empty')
+  const steps = masterDataRootBuildInSteps({ project, catalog, pkg, rootResourceId: masterDataId('Guilds') })
+  const pauses = Array.from({ length: 6 }, () => steps.next().done)
+  expect(pauses).not.toContain(true)
+  const found = isNeeded ? guildsOf(project) : undefined
+  const built = atOnce(steps)
+  expect(built).toMatchObject({ kind: 'success', value: { kind: 'traced', trace: { failures: [] } } })
+  expect(guildsOf(project)).toBe(built)
+  if (isNeeded) expect(found).toBe(built)
 })
 
 /** The project before an edit of other rows, whose build is asked for again. */

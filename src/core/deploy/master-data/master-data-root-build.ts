@@ -9,11 +9,14 @@ import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
+import type { Package } from '#core/model/packages/package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { cachedComputeWeakChain, peekWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
+import { atOnce, type Steps } from '#core/values/steps.ts'
 import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
 import { evaluateMasterDataBindings, writeConflictWarnings } from './evaluate-bindings.ts'
 import { type FinishedMasterData, finalizeMasterDataBuild } from './finalize-master-data.ts'
@@ -23,33 +26,69 @@ export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
 /** The master data of a root with all that is known of its rows, or why there is none. */
 export type RootBuild = TracedRootBuild | RefusedRootBuild
 
+/** The resources of a package from which master data is built, each with all that stands below it. */
+export const masterDataRootsOf = (pkg: Package, catalog: Catalog): readonly MasterDataResource[] =>
+  pkg.masterDataResources
+    .toArray()
+    .filter(
+      ({ parent, location }) =>
+        parent.kind === 'root' && catalog.getService(location.service)?.masterData !== undefined,
+    )
+
 const rootBuilds = new WeakChainCache<ExplainedResult<RootBuild>>()
 
 /** The same object as long as neither types and resources change nor the rows that the master data can be made from. */
-export const masterDataRootBuild = (root: MasterDataRoot): ExplainedResult<RootBuild> => {
-  const { catalog, rootResourceId } = root
-  const bound = sentRevision(root.project, root.pkg)
-  const { project, pkg } = bound
-  const inputs = [project.structure, catalog, rowsReachedByMasterData(bound)]
-  return cachedComputeWeakChain(rootBuilds, inputs, `${pkg.id}/${rootResourceId}`, () => {
-    const resolver = deployInstanceResolverFor(pkg, project)
-    if (resolver.kind === 'failure') return resolver
-    const build = traceMasterDataRoot({ project, catalog, pkg, rootResourceId }, resolver.value)
-    return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
-  })
+export function masterDataRootBuild(asked: MasterDataRoot): ExplainedResult<RootBuild> {
+  const { root, inputs, variant } = sentRootOf(asked)
+  return cachedComputeWeakChain(rootBuilds, inputs, variant, () => atOnce(buildRoot(root)))
 }
 
-export function traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): RootBuild {
+/** The same with pauses, in which a window can draw. */
+export function* masterDataRootBuildInSteps(asked: MasterDataRoot): Steps<ExplainedResult<RootBuild>> {
+  const { root, inputs, variant } = sentRootOf(asked)
+  const known = peekWeakChain(rootBuilds, inputs, variant)
+  if (known !== undefined) return known
+  const build = yield* buildRoot(root)
+  return cachedComputeWeakChain(rootBuilds, inputs, variant, () => build)
+}
+
+type SentRoot = {
+  readonly root: MasterDataRoot
+  /** All that its master data follows from. */
+  readonly inputs: readonly object[]
+  readonly variant: string
+}
+
+function sentRootOf({ catalog, rootResourceId, ...asked }: MasterDataRoot): SentRoot {
+  const bound = sentRevision(asked.project, asked.pkg)
+  const { project, pkg } = bound
+  return {
+    root: { project, catalog, pkg, rootResourceId },
+    inputs: [project.structure, catalog, rowsReachedByMasterData(bound)],
+    variant: `${pkg.id}/${rootResourceId}`,
+  }
+}
+
+function* buildRoot(root: MasterDataRoot): Steps<ExplainedResult<RootBuild>> {
+  const { pkg, project, rootResourceId } = root
+  const resolver = deployInstanceResolverFor(pkg, project)
+  if (resolver.kind === 'failure') return resolver
+  yield
+  const build = yield* traceMasterDataRoot(root, resolver.value)
+  return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
+}
+
+export function* traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): Steps<RootBuild> {
   const { validRoot, filteredResources: subtree, scope } = prepareMasterDataBuildInputs(root)
   const { service, masterData } = resolveMasterDataBuildService(validRoot.location, scope.catalog)
   const graph = prepareMasterDataBuildGraph(scope, subtree)
   if (graph.kind === 'failure') return { kind: 'refused', error: refusalErrorOf(graph.error) }
   const { expandableResources } = graph.value
-  const evaluated = evaluateMasterDataBindings(expandableResources, { scope, instanceResolver, subtree })
+  const evaluated = yield* evaluateMasterDataBindings(expandableResources, { scope, instanceResolver, subtree })
   if (evaluated.kind === 'failure') return { kind: 'refused', error: evaluated.error }
 
   const isNamespace = validRoot.location.modelName === service.rootModelName
-  const { result, trace } = finalizeMasterDataBuild(
+  const { result, trace } = yield* finalizeMasterDataBuild(
     { validRoot, scope },
     evaluated.value,
     {

@@ -10,6 +10,7 @@ import { RestoreRejection } from '#core/values/errors/restore-rejection.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { type Failure, Result, type Success } from '#core/values/result.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { Project } from './project.ts'
 
 /** A project tells which stored parts it lacks because they could not be restored: saved like this they are gone. */
@@ -28,13 +29,7 @@ export const toProjectSnapshotDto = ({ packages, namespacePrefix }: Project): Pr
   namespacePrefix: normalizeNamespacePrefix(namespacePrefix),
 })
 
-export function restoreProjectSnapshot(json: unknown): RestoredProject {
-  const restoring = restoringProject(json)
-  for (;;) {
-    const step = restoring.next()
-    if (step.done) return step.value
-  }
-}
+export const restoreProjectSnapshot = (json: unknown): RestoredProject => atOnce(restoringProject(json))
 
 /**
  * Stops before each package, so that a window can draw on. A package that `kept` gives for its snapshot is taken as it

@@ -12,8 +12,14 @@ import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import { type UnresolvedRowTypeKind, unresolvedRowTypeOf } from '#core/rows/identity/instance-type-resolution.ts'
 import type { WrittenRows } from '#core/transforms/resource-facts/cell-readers.ts'
-import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedCompute,
+  cachedComputeWeakChain,
+  peekWeakChain,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import { type PackageId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { atOnce, ROWS_A_STEP, type Steps } from '#core/values/steps.ts'
 import { type AssetRecords, assetRecordErrors, assetRecordsOf, targetsInRecords } from './asset-records.ts'
 import { catalogErrorsInRowsOfOthers, catalogErrorsOf } from './catalog-errors.ts'
 import { cellGrader } from './cell-grades.ts'
@@ -41,31 +47,24 @@ const SOUND: RowsValidation = { errors: [] }
 export function cachedInstanceValidation(written: WrittenRows): RowsValidation {
   const found = judgementOf(written)
   if ('errors' in found) return found
-  return cachedComputeWeakChain(validations, found.inputs, found.variant, () => {
-    const steps = found.judge()
-    for (;;) {
-      const step = steps.next()
-      if (step.done) return step.value
-    }
-  })
+  return cachedComputeWeakChain(validations, found.inputs, found.variant, () => atOnce(found.judge()))
 }
 
 /** The same with pauses, in which a window can draw. */
-export function* judgeInstancesInSteps(written: WrittenRows): Judging<RowsValidation> {
+export function* judgeInstancesInSteps(written: WrittenRows): Steps<RowsValidation> {
   const found = judgementOf(written)
   if ('errors' in found) return found
+  const known = peekWeakChain(validations, found.inputs, found.variant)
+  if (known !== undefined) return known
   const validation = yield* found.judge()
   return cachedComputeWeakChain(validations, found.inputs, found.variant, () => validation)
 }
-
-/** Pauses after every few rows. */
-type Judging<Value> = Generator<void, Value, undefined>
 
 type Judgement = {
   /** All that it follows from. */
   readonly inputs: readonly object[]
   readonly variant: string
-  readonly judge: () => Judging<RowsValidation>
+  readonly judge: () => Steps<RowsValidation>
 }
 
 function judgementOf(written: WrittenRows): Judgement | RowsValidation {
@@ -131,8 +130,6 @@ function changesInEffect({ composition, pkg }: JudgedRows, changes: OverlayBucke
 
 const NOTHING: readonly InstanceCellError[] = []
 
-const ROWS_A_STEP = 50
-
 function* errorsOfRecords(
   judged: JudgedRows,
   records: readonly StoredRecord[],
@@ -141,7 +138,7 @@ function* errorsOfRecords(
     ids,
     assets,
   }: { readonly references: ReferenceScope; readonly ids: ErrorsByRow; readonly assets: AssetRecords },
-): Judging<readonly GradedCellError[]> {
+): Steps<readonly GradedCellError[]> {
   const referenceErrorsOf = referenceErrors(references)
   const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
   const unsent = unsentValues(judged)

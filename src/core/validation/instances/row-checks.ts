@@ -49,7 +49,7 @@ export function rowFaults({ bound, catalog }: CheckedPackage): readonly Fault[] 
 }
 
 /** Types of which the package stores rows or changes, and those of which it asks more than others know. */
-const judgedTypes = (bound: ProjectPackage): readonly PackageTypeKey[] =>
+export const judgedTypes = (bound: ProjectPackage): readonly PackageTypeKey[] =>
   PackageTypeKey.distinct([...storedRowTypes(bound), ...demandedTypes(bound)])
 
 const typesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, readonly PackageTypeKey[]>>()

@@ -8,7 +8,7 @@ import { cachedInstanceValidation } from '#core/validation/instances/instance-va
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { areHeld } from '#fixtures/collect-garbage.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import type { Finding } from './findings.ts'
@@ -119,8 +119,7 @@ test('findings are freed with the project, though later ones are compared with t
       game: { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { [id]: { price: 'high' } } } },
     })
   const found = ['axe', 'bow', 'sword'].map((id) => new WeakRef(detailsOf(withFaultyRow(id)).details))
-  await collectGarbage()
-  expect(found.map((details) => details.deref() !== undefined)).toEqual([false, false, false])
+  await expect.poll(() => areHeld(found)).toEqual([false, false, false])
 })
 
 test('rows whose ids master data needs count row by row, in the table of their type', () => {

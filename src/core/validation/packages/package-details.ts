@@ -25,6 +25,7 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { Steps } from '#core/values/steps.ts'
 import { withoutConsequences } from './consequences.ts'
 import { type CheckedPackage, type Fault, Finding, NO_FAULTS, type PackageCheck } from './findings.ts'
 import { hiddenRowFaults } from './hidden-rows.ts'
@@ -138,6 +139,14 @@ export const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): 
   subjects.flatMap(findingsOf).filter(({ tier }) => tier === 'warning').length
 
 const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] => CHECKS.map((check) => check(checked))
+
+/** Checks remember what they have found: whoever asks for the details finds it here. */
+export function* checkPackageInSteps(checked: CheckedPackage): Steps<void> {
+  for (const check of CHECKS) {
+    check(checked)
+    yield
+  }
+}
 
 type FindingLists = ReadonlyMap<string, readonly Finding[]>
 

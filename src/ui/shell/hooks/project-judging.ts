@@ -24,16 +24,19 @@ import {
   lastOf,
   type ProjectJudgement,
 } from './project-judgement.ts'
-import { forgetJudgements, judgeDeployed } from './use-package-validation.ts'
+import { forgetJudgements, judgeDeployed, judgeDeployedInSteps } from './use-package-validation.ts'
 
 /** So long nobody may have typed. */
 const QUIET_PERIOD_MS = 1000
 
+/** Of steps as short as most are, a task runs several. */
+const SLICE_MS = 4
+
 const ATTEMPT = 'project.judgement.attempt'
 
 /**
- * Judges the project of the active tab whenever it has changed, one package a task, and then has its code generated.
- * Stands once in the window: what the hooks below give is found here.
+ * Judges the project of the active tab whenever it has changed, in tasks that leave time to draw, and then has its code
+ * generated. Stands once in the window: what the hooks below give is found here.
  */
 export function useProjectJudging(): void {
   const { project: generation } = useCSharpGeneration()
@@ -75,7 +78,9 @@ export function useProjectJudging(): void {
     const steps = judgingSteps(reported)
     const goOn = (): void => {
       try {
-        const step = steps.next()
+        const sliceEnd = performance.now() + SLICE_MS
+        let step = steps.next()
+        while (!step.done && performance.now() < sliceEnd) step = steps.next()
         if (!step.done) {
           scheduled = scheduleSequentialCompute(goOn)
           return
@@ -110,7 +115,7 @@ function* judgingSteps(reported: ReportedProject): Generator<undefined, ProjectJ
   const { project, catalog } = reported
   const counts = new Map<PackageId, PackageValidationCounts>()
   for (const pkg of project) {
-    const judgement = judgeDeployed(project, pkg)
+    const judgement = yield* judgeDeployedInSteps(project, pkg)
     if (judgement.kind === 'failed') return FAILED
     counts.set(pkg.id, judgement.details.counts)
     yield

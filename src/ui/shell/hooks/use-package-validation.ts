@@ -2,12 +2,14 @@ import { useEffect, useMemo } from 'react'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { stillPlaced } from '#core/project-report/generation/failure-places.ts'
-import { packageReport } from '#core/project-report/package-report.ts'
+import { packageReport, preparePackageReport } from '#core/project-report/package-report.ts'
 import { lastingFaults } from '#core/validation/packages/lasting-faults.ts'
 import { type PackageValidationDetails, withMoreFaults } from '#core/validation/packages/package-details.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { Steps } from '#core/values/steps.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -55,7 +57,7 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
     quietPeriodMs: QUIET_PERIOD_MS,
     priority,
   })
-  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployed, {
+  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInSlices, {
     peek: deployedJudgementOf,
     quietPeriodMs: QUIET_DEPLOYMENT_MS,
   })
@@ -112,6 +114,33 @@ const judge = (project: Project, pkg: Package): Judgement =>
 
 export const judgeDeployed = (project: Project, pkg: Package): Judgement =>
   cachedComputeTwoLevel(deployedJudgements, project, pkg.id, () => attemptJudgement(project, pkg))
+
+/** Continued by whoever asks: the page of a package and the judgement of the whole project ask at the same time. */
+const begunJudgements = new WeakMap<Project, Map<PackageId, Steps<Judgement>>>()
+
+/** The same with pauses, in which the window can draw. */
+export function* judgeDeployedInSteps(project: Project, pkg: Package): Steps<Judgement> {
+  for (;;) {
+    const known = deployedJudgementOf(project, pkg)
+    if (known !== undefined) return known
+    const step = cachedComputeTwoLevel(begunJudgements, project, pkg.id, () => judgingSteps(project, pkg)).next()
+    if (step.done) begunJudgements.get(project)?.delete(pkg.id)
+    else yield
+  }
+}
+
+const judgeDeployedInSlices = (project: Project, pkg: Package): Promise<Judgement> =>
+  inSlices(judgeDeployedInSteps(project, pkg))
+
+function* judgingSteps(project: Project, pkg: Package): Steps<Judgement> {
+  try {
+    yield* preparePackageReport({ pkg, project, catalog: useCatalogStore.getState().catalog })
+  } catch {
+    // Told below, where it fails once more.
+  }
+  yield
+  return judgeDeployed(project, pkg)
+}
 
 /** So that what could not be judged is judged anew. */
 export function forgetJudgements(project: Project): void {

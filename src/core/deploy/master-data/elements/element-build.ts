@@ -14,6 +14,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { ROWS_A_STEP } from '#core/values/steps.ts'
 import type { ElementResources } from './element-resources.ts'
 
 export type RowMetadata = Exclude<ResourceScopeOrigin, { readonly kind: 'rootUntraversed' }>
@@ -45,9 +46,16 @@ class ElementBuildState {
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()
+  #rows = 0
 
   constructor(log: BuildWarningLog<MasterDataBuildWarning>) {
     this.#log = log
+  }
+
+  /** Asked for each row, wherever it stands. */
+  isTimeToPause(): boolean {
+    this.#rows += 1
+    return this.#rows % ROWS_A_STEP === 0
   }
 
   /** For what need be looked at only once. */

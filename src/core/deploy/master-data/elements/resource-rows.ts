@@ -24,6 +24,7 @@ import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sour
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { Steps } from '#core/values/steps.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
 
 /** An element of the format as one resource fills it. */
@@ -34,7 +35,7 @@ export type FilledElement = {
 }
 
 /** The rows of a resource that stand at the place of the build, in the order of their entries. */
-export function buildResourceRows(filled: FilledElement, build: ElementBuild): readonly ElementRow[] {
+export function* buildResourceRows(filled: FilledElement, build: ElementBuild): Steps<readonly ElementRow[]> {
   const { resource, element, model } = filled
   const { input, warningLog, state, filterChain } = build
   const expanded = input.expandedBindings.get(resource.id)
@@ -57,12 +58,15 @@ export function buildResourceRows(filled: FilledElement, build: ElementBuild): r
     elementName: element.name,
     rowScopeFilterState: state.rowScopeFilter,
   })
-  return entries.flatMap((entry) => {
+  const rows: ElementRow[] = []
+  for (const entry of entries) {
+    if (state.isTimeToPause()) yield
     const { rowId: instanceId, sourceRow } = entry
     const metadata: RowMetadata =
       sourceRow === undefined ? { kind: 'mounted', instanceId } : { kind: 'mounted', instanceId, sourceRow }
-    return preparedRowsOf(entry, metadata, filled, build)
-  })
+    for (const row of preparedRowsOf(entry, metadata, filled, build)) rows.push(row)
+  }
+  return rows
 }
 
 function preparedRowsOf(

@@ -32,6 +32,7 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { upperFirst } from '#core/values/names/letter-case.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { isExpansionFailure } from './build-refusals.ts'
 import type { NamespaceNotBuiltReason, NamespaceProperties } from './namespace-judgement.ts'
 
@@ -73,7 +74,7 @@ function propertiesFrom(
   const alone = Result.unwrapInvariant(MasterDataResourceCollection.from([resource]), 'one resource has one id')
   const { buildBlockers: blockers } = assembleMasterDataResourceBuildGraph(scope, alone)
   if (blockers.length > 0) return Result.failure({ kind: 'expansionFailed', blockers })
-  const evaluated = evaluateResourceBindings(expandable, { ...reader, subtree: pkg.masterDataResources })
+  const evaluated = atOnce(evaluateResourceBindings(expandable, { ...reader, subtree: pkg.masterDataResources }))
   if (evaluated.kind === 'failure') return Result.failure(namespaceExpansionFailureFromError(evaluated.error))
   return Result.map(selectSingleNamespaceEntry(evaluated.value.expandedBindings), (bindings) =>
     assembleProperties(resource, bindings, evaluated.value, scope),

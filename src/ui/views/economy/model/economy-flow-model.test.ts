@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { amountsText } from '#core/validation/action-targets/amounts.ts'
+import { atOnce } from '#core/values/steps.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
@@ -8,13 +9,8 @@ import { EconomyFlowModel, type EconomyLevel } from './economy-flow-model.ts'
 import type { FlowNode } from './flow-graph.ts'
 import { graphOfRoles } from './roles.ts'
 
-function modelOf(core: ShortPackage): EconomyFlowModel {
-  const work = EconomyFlowModel.fromProject(buildProject({ core }), catalog)
-  for (;;) {
-    const step = work.next()
-    if (step.done) return step.value
-  }
-}
+const modelOf = (core: ShortPackage): EconomyFlowModel =>
+  atOnce(EconomyFlowModel.fromProject(buildProject({ core }), catalog))
 
 const labelOf = (node: FlowNode | undefined): string => {
   switch (node?.kind) {
