@@ -6,6 +6,7 @@ import { generatedTextHash, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layo
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
 import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
@@ -31,7 +32,7 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
 
   // Ctrl+C waits for the last file: new code among old does not compile.
   const reply = await host.interruptible(() => writeFiles(folder, artifacts.managedFiles))
-  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...removedScriptWarnings(reply)]
+  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...sceneWarnings(reply)]
   switch (reply.kind) {
     case 'success':
       return Result.success({ ...resultOf(reply), diagnostics })
@@ -70,12 +71,15 @@ function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'s
   }
 }
 
-/** Nobody was asked before they went. */
-function removedScriptWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
-  const references = 'removedScriptReferences' in reply ? reply.removedScriptReferences : undefined
-  if (references === undefined) return []
-  const { title, items } = removedScriptsText(references, translateFindings)
-  return [{ severity: 'warning', message: [title, ...items].join('\n  ') }]
+/** What people have to mend in Unity; nobody was asked before. */
+function sceneWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
+  if (reply.kind !== 'success' && reply.kind !== 'partialSuccess') return []
+  const { removedScriptReferences, lostSceneValues } = reply
+  const texts = [
+    ...(removedScriptReferences ? [removedScriptsText(removedScriptReferences, translateFindings)] : []),
+    ...(lostSceneValues ? [lostSceneValuesText(lostSceneValues, translateFindings)] : []),
+  ]
+  return texts.map(({ title, items }) => ({ severity: 'warning', message: [title, ...items].join('\n  ') }))
 }
 
 function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliFailure {

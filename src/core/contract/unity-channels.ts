@@ -97,6 +97,17 @@ const removedScriptReferences = z.strictObject({
 
 export type RemovedScriptReferences = Readonly<z.output<typeof removedScriptReferences>>
 
+/** What scenes, prefabs and assets hold for a field of a script that is gone or called otherwise now. */
+const lostSceneValue = z.strictObject({
+  asset: z.string(),
+  className: z.string(),
+  /** As Unity shows it. */
+  field: z.string(),
+  value: z.string(),
+})
+
+export type LostSceneValue = Readonly<z.output<typeof lostSceneValue>>
+
 const written = {
   targetDir: z.string(),
   /** Of the run, changed or not. */
@@ -104,6 +115,7 @@ const written = {
   changedFiles: names,
   removedFiles: names,
   removedScriptReferences: removedScriptReferences.optional(),
+  lostSceneValues: z.array(lostSceneValue).readonly().optional(),
   /** Packages that the code needs, and that the user has to add in Unity. */
   packagesToAdd: names,
 }

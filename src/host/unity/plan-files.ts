@@ -14,6 +14,7 @@ import { findMovedFiles } from './moved-files.ts'
 /** A file or what stands beside it, as it will be. */
 export type PlannedFile = {
   readonly path: string
+  readonly guid: string
   /** Other places where it lies now. */
   readonly earlier: readonly string[]
   /** Absent where the present one stays, with all that people have set in it. */
@@ -190,7 +191,7 @@ function changesOf(folder: GeneratedFolder, placed: Placed, left: ReadonlySet<st
   const meta = hasMeta ? undefined : metaOf(folder, placed)
   const hasText = (one: string) => entries.has(one) && hashOfFile(join(root, one)) === file.hash
   const earlier = earlierPlaces(folder, placed)
-  const planned = { path, earlier, ...(meta !== undefined && { meta }) }
+  const planned = { path, guid: file.guid, earlier, ...(meta !== undefined && { meta }) }
   if (stays && hasText(path)) return meta === undefined ? [] : [planned]
   const keptIn = earlier.find(hasText)
   return [{ ...planned, text: { hash: file.hash, ...(keptIn && { keptIn }) } }]

@@ -1,10 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { generatedTextHash } from '#codegen/emit/layout/file-layout.ts'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
 import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { EditablePackage } from '#core/model/packages/editable-package.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import { renameLocalPackage } from '#core/model/project/edits/project-revisions.ts'
@@ -24,7 +25,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-async function update(project: Project): Promise<void> {
+async function update(project: Project): Promise<GeneratedFilesReply> {
   const outcome = executeGeneration({ project, catalog: realCatalog, syntax, templateParser: undefined })
   if (outcome.kind === 'failure') throw new Error(JSON.stringify(outcome.error))
   const texts = new Map<string, string>()
@@ -35,6 +36,7 @@ async function update(project: Project): Promise<void> {
   })
   const reply = await updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash) })
   expect(reply).toMatchObject({ kind: 'success' })
+  return reply
 }
 
 /** What a scene finds behind its GUIDs. */
@@ -157,4 +159,34 @@ test('a scene keeps them through all of these, one after the other', async () =>
     'a-first',
     'editor-package',
   ])
+})
+
+test('values that scenes hold for a key are told of when the key has another name', async () => {
+  const gems = (color: string) =>
+    buildProject({
+      game: { types: { Gem: { properties: { [color]: 'string', size: 'int32' }, key: ['size', color] } } },
+    })
+  await update(gems('color'))
+  const handler = guidOf(/class GemHandler : /)
+  const component = (script: string, values: string) =>
+    `--- !u!114 &1\nMonoBehaviour:\n  m_Script: {fileID: 11500000, guid: ${script}, type: 3}\n${values}`
+  const asset = (name: string, ...parts: readonly string[]) =>
+    writeFileSync(join(folder, 'Assets', name), `%YAML 1.1\n${parts.join('')}`)
+  const [prefab, other] = ['a'.repeat(32), 'b'.repeat(32)]
+  asset('Gem.prefab', component(handler, '  _color: \n'))
+  writeFileSync(join(folder, 'Assets/Gem.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
+  asset(
+    'Main.unity',
+    component(handler, '  _color: dark red\n  _size: 3\n'),
+    component(other, '  _color: blue\n'),
+    `    - target: {fileID: 5, guid: ${prefab},\n        type: 3}\n      propertyPath: _color\n      value: green\n`,
+  )
+  expect(await update(gems('color'))).not.toHaveProperty('lostSceneValues')
+  const lost = { asset: 'Assets/Main.unity', className: 'GemHandler', field: 'Color' }
+  expect(await update(gems('hue'))).toMatchObject({
+    lostSceneValues: [
+      { ...lost, value: 'dark red' },
+      { ...lost, value: 'green' },
+    ],
+  })
 })

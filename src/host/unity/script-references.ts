@@ -1,6 +1,7 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { OPEN_IN_PLACE } from '#host/files/regular-file.ts'
 import { filesBelow } from './asset-folders.ts'
 import type { RemovedFile } from './plan-files.ts'
@@ -17,34 +18,49 @@ export function* scriptReferences(
   root: string,
   removed: readonly RemovedFile[],
 ): Generator<undefined, RemovedScriptReferences | undefined, void> {
-  const scripts = new Map(
-    removed
-      .filter(({ path }) => path.endsWith('.cs'))
-      .map(({ path, guid }) => [guid, { path, users: new Set<string>() }]),
-  )
-  if (scripts.size === 0) return undefined
+  const scripts = removed.filter(({ path }) => path.endsWith('.cs'))
   const ownAssets = new Set(removed.map(({ path }) => path))
-  const unread: string[] = []
-  for (const { path, name, isLink } of filesBelow(root, 'Assets')) {
-    yield
-    if (ownAssets.has(path) || !(isLink || /\.(?:unity|prefab|asset)$/i.test(name))) continue
-    if (isLink || !(yield* search(join(root, path), (guid) => scripts.get(guid)?.users.add(path)))) {
-      unread.push(path)
-    }
-  }
-  const used = Array.from(scripts.values()).filter(({ users }) => users.size > 0)
-  if (used.length === 0 && unread.length === 0) return undefined
+  const { users, unread } = yield* usersOfScripts(root, scripts, ownAssets)
+  if (users.size === 0 && unread.length === 0) return undefined
   return {
-    scripts: used.map(({ path, users }) => ({
-      className: path.slice(path.lastIndexOf('/') + 1, -'.cs'.length),
-      referencedBy: [...users],
-    })),
+    scripts: scripts.flatMap(({ path, guid }) => {
+      const referencedBy = users.get(guid)
+      return referencedBy === undefined ? [] : [{ className: classNameOf(path), referencedBy: [...referencedBy] }]
+    }),
     unread,
   }
 }
 
+export const classNameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.cs'.length)
+
+type ScriptUsers = {
+  /** By the GUID of the script. */
+  readonly users: ReadonlyMap<string, ReadonlySet<string>>
+  /** Files that cannot be searched. */
+  readonly unread: readonly string[]
+}
+
+/** Which scenes, prefabs and assets name a script. Looks through all that the project has, for whatever scripts. */
+export function* usersOfScripts(
+  root: string,
+  scripts: readonly { readonly guid: string }[],
+  ignored: ReadonlySet<string> = new Set(),
+): Generator<undefined, ScriptUsers, void> {
+  const users = new Map<string, Set<string>>()
+  const unread: string[] = []
+  if (scripts.length === 0) return { users, unread }
+  const guids = new Set(scripts.map(({ guid }) => guid))
+  for (const { path, name, isLink } of filesBelow(root, 'Assets')) {
+    yield
+    if (ignored.has(path) || !(isLink || /\.(?:unity|prefab|asset)$/i.test(name))) continue
+    const note = (guid: string) => guids.has(guid) && entryOf(users, guid, () => new Set()).add(path)
+    if (isLink || !(yield* search(join(root, path), note))) unread.push(path)
+  }
+  return { users, unread }
+}
+
 /** False where the file cannot be searched. */
-function* search(path: string, onGuid: (guid: string) => void): Generator<undefined, boolean, void> {
+function* search(path: string, onGuid: (guid: string) => unknown): Generator<undefined, boolean, void> {
   let file: number
   try {
     file = openSync(path, OPEN_IN_PLACE)

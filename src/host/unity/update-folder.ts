@@ -13,6 +13,7 @@ import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { futureRealPath } from '#host/files/inside-packages.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
+import { lostSceneValues, type ScriptWithLostFields, scriptsWithLostFields } from './lost-scene-values.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
 import { type GeneratedFilesPlan, planManagedFiles, type RemovedFile } from './plan-files.ts'
 import { scriptReferences } from './script-references.ts'
@@ -61,7 +62,12 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
     if (step.kind === 'written') {
       // Whoever was not asked learns it now: scenes still name the scripts that are gone.
       if (questions === undefined) references = await inSlices(scriptReferences(folder, step.removed))
-      return { ...step.reply, ...(references && { removedScriptReferences: references }) }
+      const values = await inSlices(lostSceneValues(folder, step.scripts))
+      return {
+        ...step.reply,
+        ...(references && { removedScriptReferences: references }),
+        ...(values.length > 0 && { lostSceneValues: values }),
+      }
     }
     if (step.kind !== 'toAgree') return step
     const { removed } = step.plan
@@ -85,7 +91,12 @@ type WrittenReply = Extract<GeneratedFilesReply, { readonly kind: 'success' | 'p
 type Step =
   | Exclude<GeneratedFilesReply, WrittenReply>
   | { readonly kind: 'toAgree'; readonly plan: GeneratedFilesPlan }
-  | { readonly kind: 'written'; readonly reply: WrittenReply; readonly removed: readonly RemovedFile[] }
+  | {
+      readonly kind: 'written'
+      readonly reply: WrittenReply
+      readonly removed: readonly RemovedFile[]
+      readonly scripts: readonly ScriptWithLostFields[]
+    }
 
 async function updateLocked(
   folder: string,
@@ -119,6 +130,7 @@ async function updateLocked(
     const hashes = missingTexts(plan, textOf)
     if (hashes.length > 0) return { kind: 'textsNeeded', hashes }
     if (!isAgreed(plan)) return { kind: 'toAgree', plan }
+    const scripts = await inSlices(scriptsWithLostFields(plan, textOf))
     const written = await writeManagedFiles(plan, textOf, assertCurrent)
     if (written.kind === 'failure') return { kind: 'refused', refusal: written.error }
     const done = {
@@ -129,7 +141,7 @@ async function updateLocked(
       packagesToAdd: [],
     }
     if (written.value.length === 0) {
-      return { kind: 'written', reply: { kind: 'success', ...done }, removed: plan.removed }
+      return { kind: 'written', reply: { kind: 'success', ...done }, removed: plan.removed, scripts }
     }
     const failed = new Set(written.value.map(({ fileName }) => fileName))
     // They go only when all others are in place.
@@ -141,7 +153,7 @@ async function updateLocked(
       removedFiles: removed.map(({ path }) => path),
       failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
     }
-    return { kind: 'written', reply, removed }
+    return { kind: 'written', reply, removed, scripts }
   })
   return value
 }

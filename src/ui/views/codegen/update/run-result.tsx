@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import type { RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import type { LostSceneValue, RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
@@ -65,7 +66,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
       />
     )
   }
-  const { changedFiles, removedFiles, packagesToAdd, removedScriptReferences, targetDir } = reply
+  const { changedFiles, removedFiles, packagesToAdd, removedScriptReferences, lostSceneValues, targetDir } = reply
   return (
     <>
       <StatusAlert
@@ -87,6 +88,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
         />
       )}
       {removedScriptReferences !== undefined && <RemovedScripts references={removedScriptReferences} />}
+      {lostSceneValues !== undefined && <LostSceneValues values={lostSceneValues} />}
       <Warnings run={run} />
     </>
   )
@@ -102,6 +104,11 @@ function changesText(changed: number, removed: number, t: Translate): string {
 function RemovedScripts({ references }: { readonly references: RemovedScriptReferences }) {
   const t = useTranslate()
   return <StatusAlert severity="warning" {...removedScriptsText(references, t)} testId="removed-scripts" />
+}
+
+function LostSceneValues({ values }: { readonly values: readonly LostSceneValue[] }) {
+  const t = useTranslate()
+  return <StatusAlert severity="warning" {...lostSceneValuesText(values, t)} testId="lost-values" />
 }
 
 const LINES_A_PACKAGE = 5
