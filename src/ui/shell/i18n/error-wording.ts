@@ -1,8 +1,10 @@
 import { useEffect, useMemo } from 'react'
 import { create } from 'zustand'
+import { isSimpleModeRoute } from '#core/contract/simple-routes.ts'
 import { type ErrorWording, errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { inSimpleMode } from '#ui/shell/hooks/use-mode-translate.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
@@ -18,7 +20,12 @@ async function loadProjectNaming(): Promise<void> {
 
 /** Errors in the words of the language shown now, which call the things of the shown project as its pages do. */
 export function useErrorWording(): ErrorWording {
-  const t = useTranslate()
+  const translate = useTranslate()
+  // Also for notices, which stand outside of all pages.
+  const isSimple = useWorkspaceStore(
+    ({ activeTabId, tabs }) => activeTabId !== null && isSimpleModeRoute(tabs.get(activeTabId)?.lastRoute ?? ''),
+  )
+  const t = isSimple ? inSimpleMode(translate) : translate
   const language = languageOf(useLanguage())
   const findingNamesOf = useProjectNaming((naming) => naming.findingNamesOf)
   const showsProject = useWorkspaceStore(({ activeTabId }) => activeTabId !== null)
@@ -30,7 +37,7 @@ export function useErrorWording(): ErrorWording {
     const project = activeTabId === null ? undefined : tabs.get(activeTabId)?._project
     if (!project) return undefined
     const { catalog } = useCatalogStore.getState()
-    return findingNamesOf?.({ project, catalog, t, language, reader: 'window' })
+    return findingNamesOf?.({ project, catalog, t, language, reader: 'window', hasLabels: isSimple })
   })
   return useMemo(() => errorWordingIn({ translations: t, names }), [t, names])
 }

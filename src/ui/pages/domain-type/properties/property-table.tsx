@@ -124,10 +124,11 @@ export function PropertyTable(props: PropertyTableProps) {
   const refusalOrQuestion = useCallback(
     (outcome: Result<unknown, DisplayError>, agreed: Pick<Replacement, 'confirm' | 'drop'>) => {
       const names = outcome.kind === 'failure' ? replacedNames(outcome.error) : undefined
-      if (names !== undefined) setReplacement({ ...names, ...agreed })
+      // A table would lose a column of its feature.
+      if (names !== undefined && !isSimple) setReplacement({ ...names, ...agreed })
       return refusalOf(outcome)
     },
-    [],
+    [isSimple],
   )
   const context = useMemo((): PropertyTableContext => {
     function update({ id }: PropertyView, changes: PropertyUpdate): LateText | undefined {
