@@ -7,6 +7,7 @@ import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyValue } from '#core/values/types/property-value.ts'
 import { parseTimestamp } from '#core/values/types/timestamp.ts'
 
 type CellValue = {
@@ -74,8 +75,12 @@ export function gridCellText({ propertyType: type, present, language }: CellValu
   if (present === undefined || present === null) return ''
   if (type.kind === 'localizedString' && isStaticObject(present)) return textIn(language, present)?.text ?? ''
   if (PropertyType.isTimestampPrimitive(type) && typeof present === 'string') return readableTimestamp(present)
-  return typeof present === 'string' ? present : JSON.stringify(present)
+  return typeof present === 'string' && !isHiddenText(type, present) ? present : JSON.stringify(present)
 }
+
+/** In the cell of a number an empty text would look as if there were no value, and nobody would see what is wrong. */
+const isHiddenText = (type: PropertyType, present: string): boolean =>
+  present.trim() === '' && !PropertyValue.isUnsetStoredCell(type, present)
 
 /** Spreadsheets change line breaks and write some blanks as others. */
 export const isSameCellText = (a: string, b: string): boolean => a === b || plainText(a) === plainText(b)

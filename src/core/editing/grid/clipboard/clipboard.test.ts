@@ -94,6 +94,8 @@ test.each<[string, PropertyType, string, StaticValue | undefined, StaticValue]>(
   ['a text of this language', localized, 'Sword', { en: 'Blade', 'ja-JP': '剣' }, { en: 'Sword', 'ja-JP': '剣' }],
   ['the only text of a cell, taken away', localized, '', { en: 'Blade' }, null],
   ['a number over the same text', PropertyType.primitive('int32'), '5', '5', 5],
+  ['an empty text that a number cannot be, as it is shown', int, '""', '', ''],
+  ['the same, taken away', int, '', '', null],
   ['an unchanged list', list, '[1,2]', [1, 2], [1, 2]],
 ])('%s', (_, propertyType, value, present, expected) => {
   const parsed = parseGridCellValue({ value, propertyType, present, language: 'en' })

@@ -30,6 +30,7 @@ test.each<[string, StaticValue, PropertyType, string]>([
   ['several where one is expected', ['a', 'b'], TEXT, '["a","b"]'],
   ['several languages where one text is expected', { en: 'Sword', ja: '剣' }, TEXT, '{"en":"Sword","ja":"剣"}'],
   ['a list where an action is expected', ['a'], { kind: 'acquireAction' }, '["a"]'],
+  ['an empty text where a number is expected', '', { kind: 'primitive', primitiveType: 'int32' }, '""'],
   ['no elements', [], { kind: 'list', elementType: TEXT }, ''],
 ])('a cell shows %s', (_, value, type, expected) => {
   expect(shown(value, type)).toBe(expected)
