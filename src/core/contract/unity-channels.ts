@@ -97,7 +97,7 @@ const removedScriptReferences = z.strictObject({
 
 export type RemovedScriptReferences = Readonly<z.output<typeof removedScriptReferences>>
 
-/** What scenes, prefabs and assets hold for a field of a script that is gone or called otherwise now. */
+/** What scenes, prefabs and assets still hold of a field or a row that is gone or called otherwise now. */
 const lostSceneValue = z.strictObject({
   asset: z.string(),
   className: z.string(),

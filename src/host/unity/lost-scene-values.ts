@@ -1,38 +1,75 @@
-/** Values that people have typed in Unity, for fields of generated scripts that have another name now. */
+/** Values that people have typed in Unity, and that the game does not find any more: a field or a row has another name. */
 
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { z } from 'zod'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
-import type { LostSceneValue } from '#core/contract/unity-channels.ts'
+import type { GeneratedFileEntry, LostSceneValue } from '#core/contract/unity-channels.ts'
 import { readMeta } from './generated-folder.ts'
 import type { OfferedTexts } from './managed-files.ts'
-import type { GeneratedFilesPlan, PlannedFile } from './plan-files.ts'
+import { folderOf, type GeneratedFilesPlan, type PlannedFile } from './plan-files.ts'
 import { classNameOf, usersOfScripts } from './script-references.ts'
 
-/** A script that stays, and those of its fields that do not. */
-export type ScriptWithLostFields = { readonly path: string; readonly guid: string; readonly fields: readonly string[] }
-
-/** Asked before anything is written: only the present scripts know their fields. */
-export function* scriptsWithLostFields(
-  { root, changed }: GeneratedFilesPlan,
-  textOf: OfferedTexts,
-): Generator<undefined, readonly ScriptWithLostFields[], void> {
-  const found: ScriptWithLostFields[] = []
-  for (const file of changed) {
-    yield
-    if (!file.path.endsWith('.cs') || file.text === undefined || file.text.keptIn !== undefined) continue
-    const present = presentText(root, file)
-    if (present === undefined) continue
-    const kept = new Set(fieldsOf(textOf(file.text.hash) ?? ''))
-    const fields = fieldsOf(present).filter((name) => !kept.has(name))
-    if (fields.length > 0) found.push({ path: file.path, guid: file.guid, fields })
-  }
-  return found
+/** A script that stays, with what the game does not find any more of that which scenes hold for it. */
+export type OutdatedScript = {
+  readonly path: string
+  readonly guid: string
+  /** Whole fields, or some of their values. */
+  readonly fields: ReadonlyMap<string, 'all' | ReadonlySet<string>>
 }
 
-function presentText(root: string, { path, guid, earlier }: PlannedFile): string | undefined {
+/** Asked before anything is written: only the present files know what there was. */
+export function* outdatedScripts(
+  { root, changed }: GeneratedFilesPlan,
+  files: readonly GeneratedFileEntry[],
+  textOf: OfferedTexts,
+): Generator<undefined, readonly OutdatedScript[], void> {
+  const found: OutdatedScript[] = []
+  for (const file of changed) {
+    yield
+    if (file.text === undefined || file.text.keptIn !== undefined) continue
+    const texts = { before: presentText(root, file), after: textOf(file.text.hash) ?? '' }
+    if (file.path.endsWith('.cs')) {
+      const kept = new Set(fieldsOf(texts.after))
+      const gone = fieldsOf(texts.before).filter((name) => !kept.has(name))
+      found.push({ path: file.path, guid: file.guid, fields: new Map(gone.map((name) => [name, 'all'])) })
+    } else if (file.path.endsWith('.json')) {
+      const manifest = keyValuesOf(texts.after)
+      const path = `${folderOf(file.path)}/${manifest?.handler}.cs`
+      const handler = files.find(({ fileName }) => fileName === path)
+      if (manifest && handler) found.push({ path, guid: handler.guid, fields: goneValues(texts.before, manifest) })
+    }
+  }
+  return found.filter(({ fields }) => fields.size > 0)
+}
+
+const keyValues = z.object({
+  handler: z.string(),
+  keyValues: z.array(z.object({ fieldName: z.string(), values: z.array(z.string()) })),
+})
+
+/** Of a component manifest. */
+function keyValuesOf(text: string): z.output<typeof keyValues> | undefined {
+  try {
+    return keyValues.safeParse(JSON.parse(text)).data
+  } catch {
+    return undefined
+  }
+}
+
+/** Ids that rows no longer have. Where no values are known now, nothing can be said. */
+function goneValues(before: string, after: z.output<typeof keyValues>): OutdatedScript['fields'] {
+  const present = new Map(after.keyValues.map(({ fieldName, values }) => [fieldName, new Set(values)]))
+  const gone = (keyValuesOf(before)?.keyValues ?? []).map(({ fieldName, values }): [string, ReadonlySet<string>] => [
+    fieldName,
+    new Set(present.has(fieldName) ? values.filter((value) => !present.get(fieldName)?.has(value)) : []),
+  ])
+  return new Map(gone.filter(([, values]) => values.size > 0))
+}
+
+function presentText(root: string, { path, guid, earlier }: PlannedFile): string {
   const place = [...earlier, path].find((one) => readMeta(root, one)?.includes(guid))
-  return place && readText(root, place)
+  return place === undefined ? '' : readText(root, place)
 }
 
 /** Nothing where that fails: the code is worth more than what is told beside it. */
@@ -50,7 +87,7 @@ const fieldsOf = (text: string): readonly string[] =>
 /** Unity keeps the values in a scene until somebody saves it. */
 export function* lostSceneValues(
   root: string,
-  scripts: readonly ScriptWithLostFields[],
+  scripts: readonly OutdatedScript[],
 ): Generator<undefined, readonly LostSceneValue[], void> {
   const { users } = yield* usersOfScripts(root, scripts)
   const prefabs = [...new Set(Array.from(users.values(), (paths) => [...paths]).flat())].flatMap((path) => {
@@ -83,21 +120,29 @@ type FieldValue = { readonly field: string; readonly value: string }
 /** What a field holds in which nobody has entered anything. */
 const EMPTY_VALUES: ReadonlySet<string> = new Set(['', '0', '{fileID: 0}', '[]'])
 
-function valuesIn(text: string, { guid, fields }: ScriptWithLostFields): readonly FieldValue[] {
+function valuesIn(text: string, { guid, fields }: OutdatedScript): readonly FieldValue[] {
   const components = text.split(/^--- /m).filter((one) => one.includes(`m_Script: {fileID: 11500000, guid: ${guid}`))
-  return components.flatMap((component) =>
-    fields
-      .map((field) => ({ field, value: new RegExp(`^  ${field}: (.*)$`, 'm').exec(component)?.[1]?.trim() ?? '' }))
-      .filter(({ value }) => !EMPTY_VALUES.has(value)),
-  )
+  return components
+    .flatMap((component) => Array.from(component.matchAll(/^ {2}(\w+): (.*)$/gm), fieldValue))
+    .filter((one) => isLost(fields, one))
 }
 
 /** What a scene has changed in its copies of a prefab. */
-const changedValuesIn = (text: string, prefab: string, { fields }: ScriptWithLostFields): readonly FieldValue[] =>
+const changedValuesIn = (text: string, prefab: string, { fields }: OutdatedScript): readonly FieldValue[] =>
   Array.from(
     text.matchAll(new RegExp(`guid: ${prefab},[^}]*\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g')),
-    ([, field = '', value = '']) => ({ field, value: value.trim() }),
-  ).filter(({ field, value }) => fields.includes(field) && !EMPTY_VALUES.has(value))
+    fieldValue,
+  ).filter((one) => isLost(fields, one))
+
+const fieldValue = ([, field = '', value = '']: readonly string[]): FieldValue => ({
+  field,
+  value: value.trim().replace(/^'(.*)'$/, '$1'),
+})
+
+function isLost(fields: OutdatedScript['fields'], { field, value }: FieldValue): boolean {
+  const gone = fields.get(field)
+  return gone === 'all' ? !EMPTY_VALUES.has(value) : gone?.has(value) === true
+}
 
 /** "_worldName" is "World Name" in Unity. */
 const shownName = (field: string): string =>

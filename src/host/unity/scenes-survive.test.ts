@@ -161,6 +161,12 @@ test('a scene keeps them through all of these, one after the other', async () =>
   ])
 })
 
+const component = (script: string, values: string) =>
+  `--- !u!114 &1\nMonoBehaviour:\n  m_Script: {fileID: 11500000, guid: ${script}, type: 3}\n${values}`
+
+const writeAsset = (name: string, ...parts: readonly string[]) =>
+  writeFileSync(join(folder, 'Assets', name), `%YAML 1.1\n${parts.join('')}`)
+
 test('values that scenes hold for a key are told of when the key has another name', async () => {
   const gems = (color: string) =>
     buildProject({
@@ -168,14 +174,10 @@ test('values that scenes hold for a key are told of when the key has another nam
     })
   await update(gems('color'))
   const handler = guidOf(/class GemHandler : /)
-  const component = (script: string, values: string) =>
-    `--- !u!114 &1\nMonoBehaviour:\n  m_Script: {fileID: 11500000, guid: ${script}, type: 3}\n${values}`
-  const asset = (name: string, ...parts: readonly string[]) =>
-    writeFileSync(join(folder, 'Assets', name), `%YAML 1.1\n${parts.join('')}`)
   const [prefab, other] = ['a'.repeat(32), 'b'.repeat(32)]
-  asset('Gem.prefab', component(handler, '  _color: \n'))
+  writeAsset('Gem.prefab', component(handler, '  _color: \n'))
   writeFileSync(join(folder, 'Assets/Gem.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
-  asset(
+  writeAsset(
     'Main.unity',
     component(handler, '  _color: dark red\n  _size: 3\n'),
     component(other, '  _color: blue\n'),
@@ -188,5 +190,15 @@ test('values that scenes hold for a key are told of when the key has another nam
       { ...lost, value: 'dark red' },
       { ...lost, value: 'green' },
     ],
+  })
+})
+
+test('a scene that shows a row is told of when the row has another id', async () => {
+  const project = buildProject({ social: GAME }, 'Game')
+  await update(project)
+  const handler = guidOf(/class GuildHandler : /)
+  writeAsset('Main.unity', component(handler, '  _id: red\n'), component(handler, '  _id: blue\n'))
+  expect(await update(Result.unwrap(withRowCalled(project, 'crimson')))).toMatchObject({
+    lostSceneValues: [{ asset: 'Assets/Main.unity', className: 'GuildHandler', field: 'Id', value: 'red' }],
   })
 })

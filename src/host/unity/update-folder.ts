@@ -13,7 +13,7 @@ import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { futureRealPath } from '#host/files/inside-packages.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
-import { lostSceneValues, type ScriptWithLostFields, scriptsWithLostFields } from './lost-scene-values.ts'
+import { lostSceneValues, type OutdatedScript, outdatedScripts } from './lost-scene-values.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
 import { type GeneratedFilesPlan, planManagedFiles, type RemovedFile } from './plan-files.ts'
 import { scriptReferences } from './script-references.ts'
@@ -95,7 +95,7 @@ type Step =
       readonly kind: 'written'
       readonly reply: WrittenReply
       readonly removed: readonly RemovedFile[]
-      readonly scripts: readonly ScriptWithLostFields[]
+      readonly scripts: readonly OutdatedScript[]
     }
 
 async function updateLocked(
@@ -130,7 +130,7 @@ async function updateLocked(
     const hashes = missingTexts(plan, textOf)
     if (hashes.length > 0) return { kind: 'textsNeeded', hashes }
     if (!isAgreed(plan)) return { kind: 'toAgree', plan }
-    const scripts = await inSlices(scriptsWithLostFields(plan, textOf))
+    const scripts = await inSlices(outdatedScripts(plan, files, textOf))
     const written = await writeManagedFiles(plan, textOf, assertCurrent)
     if (written.kind === 'failure') return { kind: 'refused', refusal: written.error }
     const done = {

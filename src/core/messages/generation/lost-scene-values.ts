@@ -5,7 +5,7 @@ const MAX_NAMED = 10
 
 type LostSceneValuesText = { readonly title: string; readonly items: readonly string[] }
 
-/** Values in scenes whose fields have got other names. */
+/** Values in scenes that have to be entered again. */
 export const lostSceneValuesText = (values: readonly LostSceneValue[], t: Translate): LostSceneValuesText => ({
   title: t('pages:codegen.result.lostValues'),
   items: [
