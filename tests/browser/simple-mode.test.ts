@@ -268,6 +268,12 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
       await shows(type, column)
       await page.getByTestId('simple-next').getByText('Next mistake').click()
     }
+    await shows('dt_Item', 'Bag that it goes into')
+    // Without a list beside the table, its own list of mistakes leads on.
+    await page.setViewportSize({ width: 520, height: 720 })
+    await page.getByTestId('header-severity-blocked').click()
+    await page.getByTestId('simple-next').getByText('Next mistake').click()
+    await shows('dt_Item', 'Most in one slot')
   })
 
   test('keeps an own column beside the one that a colleague adds meanwhile', async ({ openGame, expect }) => {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -10,10 +10,18 @@ type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'lineOf'>
   findings: readonly Finding[] | (() => readonly Finding[])
   errorCount: number
   warningCount: number
+  /** Below the list, such as the way to what is wrong elsewhere. */
+  footer?: ((close: () => void) => ReactNode) | undefined
 }
 
 /** How many findings a page has, which opens their list. Shows the graver count alone, and nothing without any. */
-export function FindingsButton<Finding>({ errorCount, warningCount, findings, lineOf }: FindingsButtonProps<Finding>) {
+export function FindingsButton<Finding>({
+  errorCount,
+  warningCount,
+  findings,
+  lineOf,
+  footer,
+}: FindingsButtonProps<Finding>) {
   const t = useTranslate()
   const [isOpen, setIsOpen] = useState(false)
   if (errorCount === 0 && warningCount === 0) return null
@@ -50,6 +58,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
           }
         }}
       />
+      {footer !== undefined && <div className="p-1.5">{footer(() => setIsOpen(false))}</div>}
     </Popover>
   )
 }

@@ -88,7 +88,7 @@ function StepAction({ step: { id, state, fact }, shown: { updates }, words, mist
     case 'filledTables':
       return link(SIMPLE_TABLES_ROUTE, t('pages:simple.action.openTables'))
     case 'mistakes':
-      return mistake && link(mistake.to, t('pages:simple.action.showMistakes'), mistake.note)
+      return link(mistake?.to ?? tableAddress(fact.table.target), t('pages:simple.action.showMistakes'), mistake?.note)
     case 'refusedTable':
     case 'faultyFeatures':
     case 'needsProgrammer':

@@ -8,17 +8,24 @@ import { tableAddress } from './table-urls.ts'
 import { useNextMistake } from './use-next-mistake.ts'
 import type { ShownGame } from './use-simple-game.ts'
 
-type NextButtonProps = { readonly shown: ShownGame | undefined; readonly className?: string }
+type NextButtonProps = {
+  readonly shown: ShownGame | undefined
+  readonly onFollow?: () => void
+  readonly className?: string
+}
 
 /** Leads on to what comes next in the game; the place stays free as long as nobody knows. */
-export function NextButton({ shown, className }: NextButtonProps) {
+export function NextButton({ shown, onFollow, className }: NextButtonProps) {
   const t = useTranslate()
   const mistake = useNextMistake(shown?.judged)
   const next = shown?.steps.find(({ state }) => state === 'next')
   const link = (to: string, text: string, onClick?: () => void) => (
     <Link
       to={to}
-      onClick={onClick}
+      onClick={() => {
+        onClick?.()
+        onFollow?.()
+      }}
       data-testid="simple-next"
       className={classNames(buttonClassName('primary', 'small'), className)}
     >
@@ -36,7 +43,10 @@ export function NextButton({ shown, className }: NextButtonProps) {
         link(tableAddress(next.fact.table.target), t('pages:simple.next.fillTables'))
       )
     case 'validation':
-      return mistake && link(mistake.to, t('pages:simple.next.mistake'), mistake.note)
+      return (
+        next.fact?.kind === 'mistakes' &&
+        link(mistake?.to ?? tableAddress(next.fact.table.target), t('pages:simple.next.mistake'), mistake?.note)
+      )
     default:
       return link(SIMPLE_PUBLISH_ROUTE, t('pages:simple.next.publish'))
   }

@@ -201,7 +201,7 @@ function useObstacles({ shown, words }: BoxProps): readonly Obstacle[] {
     value: <Marked mark="failed">{text}</Marked>,
     ...(action !== undefined && { action }),
   })
-  return [
+  const obstacles = [
     ...tables
       .filter(({ key }) => wrong.has(key))
       .map((table, index) => {
@@ -237,16 +237,11 @@ function useObstacles({ shown, words }: BoxProps): readonly Obstacle[] {
         ]),
       ),
     ),
-    ...(needsProgrammer
-      ? [
-          line(
-            'programmer',
-            t('common:mode.needsProgrammer'),
-            <ShowInAdvancedMode to={APP_ROUTES.deploy} variant={variant()} />,
-          ),
-        ]
-      : []),
   ]
+  // What stands in no table that is shown here is for programmers, too.
+  if (!needsProgrammer && obstacles.length > 0) return obstacles
+  const action = <ShowInAdvancedMode to={APP_ROUTES.deploy} variant={variant()} />
+  return [...obstacles, line('programmer', t('common:mode.needsProgrammer'), action)]
 }
 
 function UnityProject({ shown, words }: BoxProps) {

@@ -51,7 +51,7 @@ export function SimpleTablePage() {
   // Its place stays free as long as nobody knows what comes next.
   const leadsOn = !isNextStep && (next !== undefined || shown?.judged === undefined)
   const title = table === undefined ? (typeName ?? domainTypeId) : words.table(table)
-  const header = { ...useTableHeader(title, tab), isNextStep }
+  const header = { ...useTableHeader(title, tab, shown), isNextStep }
   const listTitle = t('common:nav.simpleTables')
   return (
     <ListAndPage
@@ -89,7 +89,7 @@ function environmentFileOf(shown: ShownGame | undefined): string | null | undefi
   return unityProject?.kind === 'linked' ? unityProject.environmentFile : undefined
 }
 
-function useTableHeader(title: string, tab: Tab): Omit<SimpleHeader, 'isNextStep'> {
+function useTableHeader(title: string, tab: Tab, shown: ShownGame | undefined): Omit<SimpleHeader, 'isNextStep'> {
   const t = useTranslate()
   const { key, state, pathname, search } = useLocation()
   const navigate = useNavigate()
@@ -106,6 +106,7 @@ function useTableHeader(title: string, tab: Tab): Omit<SimpleHeader, 'isNextStep
         {t('common:mode.showAdvanced')}
       </MenuItem>
     ),
+    next: hasListColumn ? undefined : (close) => <NextButton shown={shown} onFollow={close} className="w-full" />,
     firstRowRequest: isPlainObject(state) && state.addsRow === true ? key : undefined,
   }
 }

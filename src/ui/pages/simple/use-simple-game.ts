@@ -14,7 +14,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
-import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { useProjectList } from '#ui/shell/hooks/use-project-list.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import {
   followOtherPublications,
@@ -26,7 +26,6 @@ import {
 import { useJudgedGame, useWorkflowRevisions } from '#ui/shell/simple/workflow-revisions.ts'
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
 import { type FileUpdates, useFileUpdates } from '#ui/views/codegen/update/use-file-updates.ts'
 import { completeEnvironment } from './environment.tsx'
 
@@ -43,7 +42,7 @@ export type ShownGame = {
 /** What simple mode shows of the open project; nothing before its tables were listed. */
 export function useSimpleGame(): ShownGame | undefined {
   const { project, tab } = useProjectPage()
-  const groups = useSimpleTables()
+  const groups = useProjectList(TABLES)
   const judgement = useJudgedGame()
   const records = useSimpleOnboardingCompletion()
   const target = useDeployTarget()
@@ -86,28 +85,11 @@ type Groups = readonly SimpleTableGroup[]
 
 const listedTables = new WeakMap<Project, Groups>()
 
-const listTables = (project: Project): Groups =>
-  cachedCompute(listedTables, project, () => visibleSimpleTableGroups(project, useCatalogStore.getState().catalog))
-
-const peekTables = (project: Project): Groups | undefined => listedTables.get(project)
-
-/** Nobody waits for the numbers while typing. */
-const QUIET_PERIOD_MS = 300
-
-function useSimpleTables(): Groups | undefined {
-  const { tabId, project } = useProjectPage()
-  const last = pageStateOf<Groups | undefined>(tabId, 'simple.tables', undefined)
-  const shown = last.getState().value
-  const computation = useScheduledComputation(project, listTables, {
-    peek: peekTables,
-    quietPeriodMs: QUIET_PERIOD_MS,
-    priority: shown === undefined,
-  })
-  const groups = computation?.status === 'done' ? computation.value : undefined
-  useEffect(() => {
-    if (groups !== undefined) last.setState({ value: groups })
-  }, [groups, last])
-  return groups ?? shown
+const TABLES = {
+  name: 'simple.tables',
+  list: (project: Project): Groups =>
+    cachedCompute(listedTables, project, () => visibleSimpleTableGroups(project, useCatalogStore.getState().catalog)),
+  peek: (project: Project): Groups | undefined => listedTables.get(project),
 }
 
 /** Who has filled a table after all does not want it to be empty. */

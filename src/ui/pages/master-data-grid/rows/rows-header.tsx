@@ -35,6 +35,8 @@ export type SimpleHeader = {
   /** Behind all else, so that they never move. */
   readonly tabs: ReactNode
   readonly menu: ReactNode
+  /** Leads on from the mistakes of the table, where no list beside it does. */
+  readonly next: ((close: () => void) => ReactNode) | undefined
   /** To fill the table comes next in the game. */
   readonly isNextStep: boolean
   /** Names a request for a new row in an empty table. */
@@ -78,6 +80,7 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
             errorCount={countOf('error')}
             warningCount={countOf('warning')}
             findings={() => buildErrorSummaryEntries(findings.errors, allRows)}
+            footer={simple?.next}
             lineOf={({ finding, rowIdx }, position) => {
               const { severity, message } = lineIn('subject')(cellFinding(finding, subject))
               const row = rowIdx === undefined ? undefined : allRows[rowIdx]
