@@ -1,4 +1,5 @@
 /** What players have: lists that mark rows, elements of lists, records by several keys, and records without master data. */
+import { COMPLETED_QUESTS } from '#fixtures/player-data-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
 import { namedResource } from '#fixtures/short-form/resources.ts'
@@ -6,10 +7,6 @@ import { namedResource } from '#fixtures/short-form/resources.ts'
 const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
 const asset = { bindingHint: 'assetDelivery' }
-const into = (type: string, property: string) => ({
-  targetMountPath: mountPathOf(type),
-  targetPropertyId: `prop_${property}`,
-})
 const countedBy = (resetType: string, property: string) => ({
   selectors: [{ fieldName: 'resetType', value: resetType }],
   projections: [{ fieldName: 'value', targetPropertyId: `prop_${property}` }],
@@ -115,18 +112,7 @@ export const playersProject = buildProject(
         Inbox: namedResource('inbox/Namespace', 'letters'),
       },
       userData: {
-        Completed: {
-          model: 'quest/CompletedQuestList',
-          master: 'Chapters',
-          projectionBindings: [
-            {
-              kind: 'arrayMembership',
-              parameterName: 'completeQuestNames',
-              targetKeyPropertyId: 'id',
-              ...into('Quest', 'done'),
-            },
-          ],
-        },
+        Completed: COMPLETED_QUESTS,
         Counted: {
           model: 'mission/Counter',
           master: 'Counters',

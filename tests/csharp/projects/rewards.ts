@@ -1,14 +1,10 @@
 /** Rows that the backend has only as actions: of an offer, of a letter, and of a quest that the player is on. */
 import { buildProject } from '#fixtures/project-builder.ts'
-import { mountPathOf } from '#fixtures/short-form/references.ts'
+import { writtenInto } from '#fixtures/short-form/references.ts'
 import { namedResource } from '#fixtures/short-form/resources.ts'
 
 const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
-const into = (type: string, property: string) => ({
-  targetMountPath: mountPathOf(type),
-  targetPropertyId: `prop_${property}`,
-})
 const BAG = { userId: 'static "#{userId}"', namespaceName: 'static "things"', inventoryName: 'static "bag"' }
 const give = (itemName: string, acquireCount: string) => ({
   action: 'KvxInventory:AcquireItemSetByUserId',
@@ -137,7 +133,7 @@ export const rewardsProject = buildProject(
             metadata: 'Letter.text',
             readAcquireActions: {
               kind: 'transformDecode',
-              ...into('Letter', 'gifts'),
+              ...writtenInto('Letter', 'gifts'),
               entries: [
                 {
                   target: { kind: 'selected', transformPackageId: 'game', transformId: 'at_giveItem' },
@@ -158,7 +154,7 @@ export const rewardsProject = buildProject(
             randomSeed: 'Player.seed',
             rewards: {
               kind: 'modelArrayDecode',
-              ...into('Player', 'rewards'),
+              ...writtenInto('Player', 'rewards'),
               fieldMappings: [
                 { fieldName: 'itemId', targetPropertyId: 'prop_item' },
                 { fieldName: 'value', targetPropertyId: 'prop_count' },

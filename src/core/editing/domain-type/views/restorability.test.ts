@@ -7,7 +7,7 @@ import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import { gives } from '#fixtures/shop-resources.ts'
+import { gives, marketResources } from '#fixtures/shop-resources.ts'
 import { judgeGeneratedRestoration } from './restorability.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
@@ -26,16 +26,9 @@ test('a type tells which of its values the game does not get back, and why, also
           outputs: [gives('static iron', 'count')],
         },
       },
-      masterData: {
-        Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Market',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id' },
-          groups: { acquireActions: { transform: 'give', arguments: { count: 'Offer.count', kind: 'Offer.kind' } } },
-        },
-      },
+      masterData: marketResources({
+        acquireActions: { transform: 'give', arguments: { count: 'Offer.count', kind: 'Offer.kind' } },
+      }),
     },
     event: { on: ['shop'], overlays: { Offer: { of: 'shop.Offer', properties: { label: 'string' } } } },
   })

@@ -3,6 +3,7 @@ import type { DomainTypeProperty } from '#core/model/domain-types/properties/pro
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { COMPLETED_QUESTS } from '#fixtures/player-data-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
@@ -51,19 +52,7 @@ const { bound, userData } = (() => {
         },
       },
       userData: {
-        Completed: {
-          model: 'quest/CompletedQuestList',
-          master: 'Chapters',
-          projectionBindings: [
-            {
-              kind: 'arrayMembership',
-              parameterName: 'completeQuestNames',
-              targetMountPath: mountPathOf('Quest'),
-              targetKeyPropertyId: 'id',
-              targetPropertyId: 'prop_done',
-            },
-          ],
-        },
+        Completed: COMPLETED_QUESTS,
         Progress: { model: 'quest/Progress', master: 'Steps', mount: 'Player' },
         Flag: { model: 'quest/Progress', master: 'Steps' },
       },
