@@ -23,6 +23,14 @@ export function displayTextIn(display: LocalizedDisplayDto, field: DisplayField,
   return { locale, value, fallback }
 }
 
+/** The title of a column in simple mode. */
+export function titleIn({ name, localizedDisplay }: Titled, language: string): string {
+  const { value, fallback } = displayTextIn(localizedDisplay, 'label', language)
+  return value || fallback || name
+}
+
+type Titled = { readonly name: string; readonly localizedDisplay: LocalizedDisplayDto }
+
 function localeOf(display: LocalizedDisplayDto, language: string): string {
   const locales = Object.keys(display)
   const ofLanguage = locales.filter((locale) => canonicalizeLocale(locale)?.split('-')[0] === language)

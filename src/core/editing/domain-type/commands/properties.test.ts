@@ -121,6 +121,21 @@ describe('a new property', () => {
     const refused = runPackageCommand(game, 'game', add(name, { id: idOf('new') }))
     expect(refused.kind === 'failure' && errorLine(refused.error)).toBe(line)
   })
+
+  test.each([
+    ['Needed level', 'neededLevel', { en: { label: 'Needed level' } }],
+    ['レア度', 'column', { en: { label: 'レア度' } }],
+    // A class of C# has no member that is called like it.
+    ['Item', 'item2', { en: { label: 'Item' } }],
+    ['Price!', 'price2', { en: { label: 'Price!' } }],
+    ['rarity', 'rarity', undefined],
+  ])('with the title %j is called %s in code', (title, name, localizedDisplay) => {
+    const project = afterPackageCommands(game, 'game', add(title, { id: idOf('new'), titleLanguage: 'en' }))
+    const added = declaredIn(project).declared.at(-1)
+    expect([added?.name, added?.localizedDisplay]).toEqual([name, localizedDisplay])
+    const again = runPackageCommand(project, 'game', add(title, { id: idOf('other'), titleLanguage: 'en' }))
+    expect(again).toMatchObject({ error: { code: 'inheritedPropertyReplaced', context: { propertyName: title } } })
+  })
 })
 
 describe('a changed property', () => {

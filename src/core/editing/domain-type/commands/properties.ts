@@ -1,4 +1,5 @@
 import type { Language } from '#core/messages/language.ts'
+import { computeLocalizedDisplayEntry, lettersOf } from '#core/messages/localized-entry.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import {
   addProperty,
@@ -54,7 +55,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import { freeName } from '#core/values/names/suggested-names.ts'
+import { freeName, suggestedPropertyName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { convertedCell } from '#core/values/types/converted-value.ts'
@@ -91,6 +92,8 @@ export type NewProperty = NameChange & {
   readonly bindingHint?: BindingHint
   readonly preferredHint?: BindingHint
   readonly localizedDisplay?: LocalizedDisplayDto
+  /** The name is a title in this language: people go on reading it, and the game's code gets the nearest free name. */
+  readonly titleLanguage?: Language
 }
 
 /** Absent members stay. */
@@ -107,9 +110,12 @@ export type PropertyUpdate = Partial<NameChange> & {
 }
 
 export const addPropertyInPackage =
-  ({ property, ...owner }: PropertyOwner & { readonly property: NewProperty }): DomainTypeCommand<PropertyId> =>
+  ({ property: given, ...owner }: PropertyOwner & { readonly property: NewProperty }): DomainTypeCommand<PropertyId> =>
   (context) =>
-    editProperties(context, owner, property.id, (schema, names) => {
+    editProperties(context, owner, given.id, (schema, names) => {
+      const titled = withNameOfTitle(given, names)
+      if (titled.kind === 'failure') return titled
+      const property = titled.value
       const input = Result.combine({
         name: () => propertyNameFrom(property.name, names.isTaken),
         type: () => propertyTypeFrom(property.type ?? PropertyType.primitive('string')),
@@ -133,6 +139,28 @@ export const addPropertyInPackage =
         return Result.flatMap(created, (checked) => mapped(addProperty(schema, checked.property), name, names))
       })
     })
+
+/** Refuses a title that another property has already: nobody could tell the two apart. */
+function withNameOfTitle(property: NewProperty, names: PropertyNames): Result<NewProperty, ApplicationError> {
+  const { titleLanguage: language } = property
+  if (language === undefined) return Result.success(property)
+  const title = property.name.trim()
+  const isShown = (text: string) =>
+    names.others.some((other) => lettersOf(titleOf(other, language)) === lettersOf(text))
+  if (isShown(title)) {
+    const context = { propertyName: title, shownName: title, suggestion: freeName(title, isShown) }
+    return Result.failure(typedValidationError({ field: 'name', code: 'inheritedPropertyReplaced', context }))
+  }
+  // C# allows no member that is called like its class.
+  const isTaken = (name: string) => names.isTaken(name) || name === lowerFirst(names.ownerName)
+  const name = freeName(suggestedPropertyName(title) ?? 'column', isTaken)
+  return Result.success(
+    name === title ? { ...property, name } : { ...property, name, localizedDisplay: { [language]: { label: title } } },
+  )
+}
+
+const titleOf = ({ name, localizedDisplay }: Titled, language: Language): string =>
+  computeLocalizedDisplayEntry(localizedDisplay.texts, language)?.label ?? name
 
 export const updatePropertyInPackage = ({
   propertyId,
@@ -245,8 +273,11 @@ export const removeOldValuesInPackage =
       result: undefined,
     }))
 
+type Titled = Pick<DomainTypeProperty, 'name' | 'localizedDisplay'>
+
 type PropertyNames = {
   readonly ownerName: DomainTypeName
+  readonly others: readonly Titled[]
   readonly isTaken: (name: string) => boolean
   readonly admitId: (id: PropertyId) => Result<undefined, ApplicationError>
   /** Refuses what would take the local name or the place of an inherited property. */
@@ -284,6 +315,7 @@ const editElements = (
 /** The property itself takes no name away from itself. */
 const namesOfElements = ({ name: ownerName, declared }: AuthoredObjectSchema, own: PropertyId): PropertyNames => ({
   ownerName,
+  others: [...declared.values()].filter(({ id }) => id !== own),
   isTaken: (name) =>
     DomainTypeProperty.isReservedName(name) ||
     declared.some((property) => property.name === name && property.id !== own),
@@ -300,6 +332,7 @@ function namesOfType(resolved: ResolvedType, own: PropertyId, project: Project):
     extensionUsing(name) !== undefined
   return {
     ownerName,
+    others: others.map(({ property }) => property),
     isTaken,
     admitId: (id) =>
       hasInheritedId(properties, id)

@@ -7,7 +7,7 @@ import { CheckBox } from '#ui/kit/fields/check-box.tsx'
 import { QuietInput, QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { RowMenuButton } from '#ui/kit/popups/row-menu.tsx'
-import { DISPLAY_TEXT_LENGTHS, displayTextIn } from '#ui/pages/domain-type/display-text.ts'
+import { DISPLAY_TEXT_LENGTHS, displayTextIn, titleIn } from '#ui/pages/domain-type/display-text.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 import { NotInCode } from './not-in-code.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
@@ -190,8 +190,8 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
 type CellProps = { context: PropertyTableContext; property: PropertyView; tabIndex: number }
 
 function NameCell({ context, property, marks, tabIndex }: CellProps & { marks: PropertyMarks | undefined }) {
-  const { t, rename } = context
-  const { name } = property
+  const { t, rename, isSimple, language } = context
+  const name = isSimple ? titleIn(property, language) : property.name
   const { refusal, drop, fieldProps } = useDraftField({
     value: name,
     commit: (text) => rename(property, text, drop),

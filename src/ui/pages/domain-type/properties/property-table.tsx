@@ -14,6 +14,7 @@ import { useSearchParams } from 'react-router'
 import type { NewProperty, PropertyOwner, PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
 import type { HeldPropertyView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
+import { languageOf } from '#core/messages/language.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { type DomainTypeId, nextPropertyId, type PackageId, type PropertyId } from '#core/values/names/identifiers.ts'
@@ -23,6 +24,7 @@ import { PropertyType } from '#core/values/types/property-type.ts'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
 import {
   type AliasedPropertyReplacement,
   ReplaceAliasedPropertyDialog,
@@ -145,7 +147,12 @@ export function PropertyTable(props: PropertyTableProps) {
       toggleKey: onToggleKey,
       select: onSelect,
       openRecords: onOpenRecords,
-      rename({ id }, name, drop) {
+      rename(property, name, drop) {
+        const { id, localizedDisplay } = property
+        if (isSimple) {
+          const { locale } = displayTextIn(localizedDisplay, 'label', language)
+          return update(property, { localizedDisplay: { [locale]: { label: name } } })
+        }
         const outcome = commands.updateProperty(owner, id, { name })
         const confirm = () => commands.updateProperty(owner, id, { name, replacesInherited: true })
         return refusalOrQuestion(outcome, { confirm, drop })
@@ -285,7 +292,7 @@ export function PropertyTable(props: PropertyTableProps) {
               simple?.addProperty === undefined || isInDialog
                 ? commands.addProperty(owner, isSimple ? { ...property, ...FOR_UNITY } : property)
                 : simple.addProperty({ ...property, ...FOR_UNITY })
-            const outcome = addNew({ id, name })
+            const outcome = addNew(isSimple ? { id, name, titleLanguage: languageOf(language) } : { id, name })
             if (outcome.kind === 'success') return undefined
             const confirm = () => addNew({ id, name, replacesInherited: true })
             return refusalOrQuestion(outcome, { confirm, drop })

@@ -3,7 +3,7 @@ import { typeDetailText, typeText } from '#core/editing/domain-type/views/proper
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
-import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
+import { displayTextIn, titleIn } from '#ui/pages/domain-type/display-text.ts'
 import { NotInCode } from './not-in-code.tsx'
 import { cellClassesOf, rowClassesOf } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
@@ -56,7 +56,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
       <td className={`${cells.name} flex items-center gap-1`}>
         {nameField ?? (
           <span title={property.name} className={`${TEXT_CLASSES} select-text text-foreground`}>
-            {(isSimple && displayTextIn(localizedDisplay, 'label', language).value) || property.name}
+            {isSimple ? titleIn(property, language) : property.name}
           </span>
         )}
         {marks !== undefined && <PropertyMark marks={marks} tabIndex={0} />}
