@@ -35,7 +35,8 @@ import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { type FieldSource, SourceField, type SourceOption } from '#ui/pages/resource/source-field.tsx'
 import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { fittingKeys, MappedValue, MappingText } from './mapped-value.tsx'
+import { MappedValue, MappingText } from './mapped-value.tsx'
+import { fittingKeys } from './mapped-values.ts'
 import { OutputContext } from './output-context.ts'
 import { useEditing } from './transform-editing.ts'
 
@@ -76,7 +77,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
 
   const offersFor = () => {
     const target = OutputMappingLeaf.resolveByName(catalog, actionName, path)
-    const keys = target === undefined || canHold ? [] : fittingKeys(imports, target)
+    const keys = canHold ? [] : fittingKeys(imports, target)
     const offers = mappingKindOffers({
       transformParameters: transform.parameters.toArray(),
       schemaType: type,

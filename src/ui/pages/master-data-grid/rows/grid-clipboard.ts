@@ -13,7 +13,7 @@ import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cellsOfHtmlTable } from '#ui/kit/fields/html-table-cells.ts'
 import type { MasterRow } from './display-order.ts'
-import type { RowEdits } from './use-row-edits.ts'
+import type { RowEdits } from './row-edits.ts'
 
 type GridClipboard = {
   readonly type: PackageTypeKey

@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import type { RowEdits } from './use-row-edits.ts'
+import type { RowEdits } from './row-edits.ts'
 
 type IdleChangesProps = { readonly table: RowTable; readonly edits: RowEdits }
 

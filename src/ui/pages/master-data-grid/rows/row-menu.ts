@@ -4,7 +4,7 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { RowAction } from '#ui/kit/popups/row-actions.ts'
 import type { MasterRow } from './display-order.ts'
-import type { RowEdits } from './use-row-edits.ts'
+import type { RowEdits } from './row-edits.ts'
 
 type RowMenuOptions = {
   readonly t: Translate
