@@ -66,6 +66,10 @@ test('a type that would hide a class of generated files is refused', () => {
   )
   // These stand in the namespace of the whole project, in which each type has one of its own.
   expect(missingIn(RESERVED_TYPE_NAMES, [...found, ...OVERLAY_SYSTEM_FILE_NAMES])).toEqual([])
+  const inner = namesFrom(['binder']).flatMap(({ names, words }) =>
+    [...names.innerTypes].filter((name) => !words.has(toCamelCase(name))),
+  )
+  expect(missingIn(RESERVED_TYPE_NAMES, inner)).toEqual([])
   expect(WORDS_OF_GAMES.filter((name) => RESERVED_TYPE_NAMES.has(name))).toEqual([])
 })
 

@@ -5,6 +5,8 @@ export type UsedNames = {
   readonly namespace: string
   /** Types that the file declares, the nested ones too. */
   readonly types: ReadonlySet<string>
+  /** Those that stand in another type. */
+  readonly innerTypes: ReadonlySet<string>
   /** Members of its types. */
   readonly members: ReadonlySet<string>
   /** Those of types that stand in no other type. */
@@ -33,8 +35,10 @@ export function usedNames(root: Node): UsedNames {
   if (!namespace) throw new Error('The file declares no namespace')
   const textOf = (node: Node | null) => node?.childForFieldName('name')?.text ?? ''
   const typeParameters = new Set(namespace.descendantsOfType('type_parameter').map(textOf))
+  const types = namespace.descendantsOfType(TYPES).filter((type) => type !== null)
   const names = {
-    types: new Set(namespace.descendantsOfType(TYPES).map(textOf)),
+    types: new Set(types.map(textOf)),
+    innerTypes: new Set(types.filter((type) => typesAround(type) > 1).map(textOf)),
     members: new Set<string>(),
     outerMembers: new Set<string>(),
     locals: new Set<string>(),
