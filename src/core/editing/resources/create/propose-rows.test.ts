@@ -3,6 +3,7 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
+import { FIRST_ROWS, gameWithFeatures, withOwnProperty } from '#fixtures/shipped-features.ts'
 import { proposeRows } from './propose-rows.ts'
 
 const bag = (name: string) => ({
@@ -82,4 +83,17 @@ test.each([
   ['energy has numbers that somebody must choose', undefined, ['stamina/StaminaModel', 'Energy'], {}],
 ] as const)('%s', (_, expected, [model, below], masterData) => {
   expect(proposed(model, below, masterData)).toBe(expected)
+})
+
+test('items that a feature sends are no roles in a guild', async () => {
+  const clan = { model: 'guild/GuildModel', parent: 'Guilds', bindings: { name: 'static clan' } }
+  const masterData = { Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } }, Clan: clan }
+  const project = withOwnProperty(await gameWithFeatures({ rows: FIRST_ROWS, masterData }), 'rarity')
+  const place = {
+    kind: 'arrayChild',
+    parentResourceId: MasterDataResourceId.trusted('md_Clan'),
+    arrayProperty: KvxPropertyName.trusted('roles'),
+  } as const
+  const packageId = PackageId.trusted('game')
+  expect(proposeRows({ project, packageId, catalog, place, model: catalogModel('guild/RoleModel') })).toBeUndefined()
 })

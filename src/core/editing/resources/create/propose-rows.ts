@@ -99,19 +99,30 @@ function likelyTypes(asked: NewResourcePlace): readonly LikelyType[] {
 
 type NewBelow = { readonly parent: MasterDataResource; readonly model: ModelCatalog; readonly catalog: Catalog }
 
-/** The rows that resources of the package read already. */
+/** The rows that resources read already. */
 function presentReaders(bound: ProjectPackage, { parent, model, catalog }: NewBelow) {
-  const resources = bound.pkg.masterDataResources.toArray()
-  const alike = resources.filter(({ location }) => KvxResourceLocation.equals(location, model.location))
-  const rowsOf = (readers: readonly MasterDataResource[]) =>
-    new Set(readers.map((reader) => rowSourceAt(bound, bound.resolveEffectiveMountPath(reader))))
+  const isAlike = ({ location }: MasterDataResource) => KvxResourceLocation.equals(location, model.location)
+  const alike = bound.pkg.masterDataResources.toArray().filter(isAlike)
+  const rowsOf = (readers: readonly MasterDataResource[], reading = bound) =>
+    readers.map((reader) => rowSourceAt(reading, reading.resolveEffectiveMountPath(reader)))
+  const isEntry = ({ location: { service, modelName }, parent: { kind } }: MasterDataResource) => {
+    const other = catalog.getModel(service, modelName)
+    return kind === 'arrayElement' || (kind === 'direct' && other !== undefined && !takesActions(other, catalog))
+  }
+  const entriesOf = ({ pkg }: ProjectPackage) =>
+    pkg.masterDataResources.toArray().filter((other) => isEntry(other) && !isAlike(other))
   return {
-    alike: rowsOf(alike),
-    beside: rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parent.id)),
-    // The rows of Quest, which are the quests of a group, become no items as well; only prices and the like are about both.
+    alike: new Set(rowsOf(alike)),
+    beside: new Set(rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parent.id))),
+    // The rows of Quest, which are the quests of a group, become no items as well, and items of another package no roles;
+    // only prices and the like are about both.
     elsewhere: takesActions(model, catalog)
       ? new Set()
-      : rowsOf(resources.filter((other) => other.parent.kind === 'arrayElement' && !alike.includes(other))),
+      : new Set(
+          Array.from(bound.project, ({ id }) => requirePackage(bound.project, id)).flatMap((other) =>
+            rowsOf(entriesOf(other), other),
+          ),
+        ),
   }
 }
 
