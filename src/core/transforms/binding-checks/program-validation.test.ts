@@ -11,7 +11,27 @@ import { collectTransformInvocationValidationIssues } from './invocation-validat
 import { validateConcreteProgram } from './program-validation.ts'
 
 const project = buildProject({
-  base: { masterData: { Far: { model: 'shop/ItemModel' } } },
+  base: {
+    masterData: { Far: { model: 'shop/ItemModel' } },
+    transforms: {
+      sell: {
+        outputs: [
+          {
+            kind: 'direct',
+            actionName: 'KvxShop:AcquirePurchaseByUserId',
+            resourceRef: { kind: 'local', resourceKind: 'masterData', resourceId: 'md_Far' },
+            parameterMappings: [
+              { kind: 'resourceKey', parameterName: 'userId' },
+              { kind: 'static', parameterName: 'itemName', value: 'sword' },
+              { kind: 'static', parameterName: 'namespaceName', value: 'main' },
+              { kind: 'static', parameterName: 'count', value: 1 },
+            ],
+            conditions: [],
+          },
+        ],
+      },
+    },
+  },
   game: {
     on: ['base'],
     types: { Quest: { properties: { level: 'int32', title: 'string' } } },
@@ -52,6 +72,12 @@ const stored = (name: string, args: Readonly<Record<string, object>> = {}) => ({
   arguments: Object.entries(args).map(([parameterName, source]) => ({ parameterName, source })),
 })
 const call = (...input: Parameters<typeof stored>) => Result.unwrap(TransformInvocation.restore(stored(...input)))
+const callOfBase = Result.unwrap(
+  TransformInvocation.restore({
+    target: { kind: 'selected', transformPackageId: 'base', transformId: 'at_sell' },
+    arguments: [],
+  }),
+)
 const farResource = {
   kind: 'dependencyResource',
   sourcePackageId: 'base',
@@ -61,6 +87,11 @@ const farResource = {
 
 test.each<[string, TransformInvocation, readonly object[]]>([
   ['a call that fits', call('gift', { count: reads('level') }), []],
+  [
+    'a transform of another package, whose resource there does not have the key',
+    callOfBase,
+    [{ transformError: { kind: 'resourceKeyNotInModel', resourceRef: { readFromPackageId: 'base' } } }],
+  ],
   ['no transform chosen yet', call(''), []],
   [
     'a property of another type',

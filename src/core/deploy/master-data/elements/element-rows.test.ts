@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { tracedRoot } from '#fixtures/built-master-data.ts'
+import { catalogType } from '#fixtures/catalog-models.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
+import { validateElementNumericRange } from './element-checks.ts'
 
 type Resources = NonNullable<ShortPackage['masterData']>
 
@@ -202,6 +205,17 @@ test('numbers and lists that the backend refuses are told with their place', () 
   expect(warnings).toMatchObject([
     { kind: 'primitiveArrayMissing', elementName: 'rates', parentResourceId: 'md_Rate', minimumItems: 1 },
   ])
+})
+
+test.each([
+  [[1, 3], undefined],
+  [[3, 4, 5], { kind: 'masterDataValueAboveMaximum', path: 'ranks[1]', value: 4, maximum: 3 }],
+  [[1, 0], { kind: 'masterDataValueBelowMinimum', path: 'ranks[1]', value: 0, minimum: 1 }],
+])('of numbers from 1 to 3, %j are taken up to the first outside', (values, error) => {
+  const name = KvxPropertyName.trusted('ranks')
+  const bounds = { minimumItems: 0, maximumItems: 9, minimumValue: 1, maximumValue: 3 }
+  const element = { name, jsonKey: name, parsedType: catalogType('int32'), ...bounds }
+  expect(validateElementNumericRange(element, values, 'ranks')).toEqual(error)
 })
 
 test('actions that a row has itself stay when no resource fills their list', () => {

@@ -190,6 +190,15 @@ test.each<[string, ShortProject, object]>([
   expect(renamed(project, 'a', { sword: 'blade' })).toMatchObject({ kind: 'failure', error })
 })
 
+test('of two rows that get one id only the first takes along what another package changes in both', () => {
+  const project = buildProject({ a, b: { on: ['a'], changes: { 'a.Item': { sword: 'hidden', bow: 'hidden' } } } })
+  const { pkg } = requirePackage(project, PackageId.trusted('a'))
+  const outcome = moveRows(project, pkg, requestsOf({ sword: 'blade', bow: 'blade' }))
+  expect(outcome).toMatchObject({
+    value: { kind: 'refused', refused: [{ rowKey: 'row_bow', error: { kind: 'duplicate' } }] },
+  })
+})
+
 test('an edit without new ids only puts the package into the project', () => {
   const project = buildProject({ a })
   const { project: after, effects } = Result.unwrap(renamed(project, 'a', { sword: 'sword' }))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { resourceModelBindingFacts, resourceWriteConflicts } from './resource-binding-facts.ts'
@@ -7,8 +7,8 @@ import { resourceModelBindingFacts, resourceWriteConflicts } from './resource-bi
 type Resources = Readonly<Record<string, ShortMasterData>>
 
 /** The fields of "Checked" that lack a value. */
-function missingFieldsOf(masterData: Resources, types = {}) {
-  const project = buildProject({ game: { types, masterData } })
+function missingFieldsOf(masterData: Resources, types = {}, others: ShortProject = {}) {
+  const project = buildProject({ game: { types, masterData }, ...others })
   return [...project].flatMap((pkg) =>
     pkg.masterDataResources.toArray().flatMap((resource) => {
       if (resource.id !== 'md_Checked') return []
@@ -97,6 +97,11 @@ test.each<[string, Resources, object, string[]]>([
 ])('what a resource must bind: %s', (_, resources, types, expected) => {
   const asked = ['prizes', 'metadata', 'action', 'request', PERIOD, ...names.map((name) => `${PERIOD}.{${name}}`)]
   expect(missingFieldsOf(resources, types).filter((name) => asked.includes(name))).toEqual(expected)
+})
+
+test('the metadata has to be bound when another package takes the key of its rows away', () => {
+  const more: ShortProject = { more: { on: ['game'], overlays: { Mail: { of: 'game.Mail', key: 'suppress' } } } }
+  expect(missingFieldsOf({ Checked: message }, mail(['code']), more)).toContain('metadata')
 })
 
 test('only bindings that take effect conflict, in the model and in requests', () => {
