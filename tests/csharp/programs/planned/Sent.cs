@@ -6,11 +6,7 @@ using Kvx.Unity.Core;
 /// <summary>What a row says only in actions is what the game reads out of them.</summary>
 static partial class Sent
 {
-    static void Main() => Check.Run(async () =>
-    {
-        await Deployed.Send();
-        await Compare(new KvxDomain(), new PlayerSession());
-    });
+    static void Main() => Deployed.Run(Compare);
 
     static string? TextOf(object? value) => value switch
     {
