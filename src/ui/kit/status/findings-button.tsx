@@ -58,7 +58,7 @@ export function FindingsButton<Finding>({
           }
         }}
       />
-      {footer !== undefined && <div className="p-1.5">{footer(() => setIsOpen(false))}</div>}
+      {footer !== undefined && <div className="p-1.5 empty:hidden">{footer(() => setIsOpen(false))}</div>}
     </Popover>
   )
 }
