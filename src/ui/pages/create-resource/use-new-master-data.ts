@@ -38,7 +38,8 @@ export type NewMasterDataAnswers = {
 export type NewMasterData = ReturnType<typeof useNewMasterData>
 
 /** What there is to ask at a place, and what the answers come to. */
-export function useNewMasterData({ location: place, service, modelName }: PackageDialogRequest<'masterDataResource'>) {
+export function useNewMasterData(request: PackageDialogRequest<'masterDataResource'>) {
+  const { location: place, service, modelName, wantedName } = request
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
@@ -60,7 +61,7 @@ export function useNewMasterData({ location: place, service, modelName }: Packag
   const [whenAsked] = useState({ project, packageId: pkg.id })
   const proposedRows = (key: string) => {
     const entry = entryOf(key)
-    return entry && proposeRows({ ...whenAsked, catalog, place, model: entry.model })
+    return entry && proposeRows({ ...whenAsked, catalog, place, model: entry.model, wantedName })
   }
   const typeOf = ({ model, type }: NewMasterDataAnswers) => type ?? proposedRows(model)?.type.key ?? MOUNT_PATH_NONE_KEY
   const wanted = entries.filter(
@@ -79,7 +80,7 @@ export function useNewMasterData({ location: place, service, modelName }: Packag
     const mountPath = 'mountPath' in decision ? decision.mountPath : undefined
     const read = mountPath ?? mountPathAbove
     const properties = read && getUICompatibleMountPropertiesPerKey({ bound, mountPath: read, catalog, location, keys })
-    const proposed = proposeKeys({ keys, location, structure: project.structure, above, properties })
+    const proposed = proposeKeys({ keys, location, structure: project.structure, above, properties, wantedName })
     const states = chosenKeys(proposed, answers.keys, properties)
     return { model, keys, decision, mountPath, properties, states }
   }
@@ -95,6 +96,7 @@ export function useNewMasterData({ location: place, service, modelName }: Packag
     // Entries of a list come from rows; a type is only proposed where there is no doubt about it.
     asksFirstForType:
       asksForRows &&
+      wantedName === undefined &&
       mountPathAbove === undefined &&
       place.kind !== 'directChild' &&
       proposedRows(firstModel)?.isUnsure !== false,

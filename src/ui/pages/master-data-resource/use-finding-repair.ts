@@ -66,10 +66,12 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
         }
       }
       const place = placeToAdd(source)
+      const [wantedName, ...others] = source.names
+      const wanted = others.length === 0 ? { wantedName } : {}
       return (
         place && {
           label: t('common:button.add'),
-          onSelect: () => ask({ kind: 'masterDataResource', location: place, ...source.location }),
+          onSelect: () => ask({ kind: 'masterDataResource', location: place, ...source.location, ...wanted }),
         }
       )
 

@@ -20,6 +20,8 @@ type RequestFields = {
     /** Of which a namespace is wanted, or one of its models. */
     readonly service?: KvxServiceName
     readonly modelName?: KvxModelName
+    /** What something refers to already, though nothing is called so yet. */
+    readonly wantedName?: string | undefined
   }
   /** Below a root, in whose namespace the new one stands; without one the model decides. */
   readonly userDataResource: { readonly rootResourceId?: MasterDataResourceId }

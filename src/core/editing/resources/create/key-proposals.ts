@@ -38,6 +38,7 @@ export const proposeKeys = ({
   structure,
   above = [],
   properties,
+  wantedName,
 }: {
   readonly keys: readonly ModelKey[]
   readonly location: KvxResourceLocation
@@ -46,6 +47,8 @@ export const proposeKeys = ({
   readonly above?: readonly MasterDataResource[]
   /** Of the rows that the resource is to read. */
   readonly properties?: KeyProperties | undefined
+  /** What something refers to already. */
+  readonly wantedName?: string | undefined
 }): KeyStates =>
   new Map(
     keys.flatMap((key): readonly (readonly [KvxPropertyName, KeyBindingState])[] => {
@@ -53,7 +56,9 @@ export const proposeKeys = ({
       if (property !== undefined) return [[key.fieldName, property]]
       const isText = (CatalogTypeParser.scalarPrimitive(key.parsedType) ?? 'string') === 'string'
       if (properties !== undefined || !isText) return []
-      return [[key.fieldName, { kind: 'static', value: freeKeyName(key.fieldName, location, { structure, above }) }]]
+      const wanted = key === keys.at(-1) ? wantedName : undefined
+      const value = wanted ?? freeKeyName(key.fieldName, location, { structure, above })
+      return [[key.fieldName, { kind: 'static', value }]]
     }),
   )
 

@@ -27,7 +27,12 @@ const itemsOf = (type: string): ShortPackage['masterData'] => ({
 })
 
 /** The proposed type, with a question mark where another one is as likely. */
-function proposed(modelPath: string, below: string, masterData: ShortPackage['masterData'] = {}): string | undefined {
+function proposed(
+  modelPath: string,
+  below: string,
+  masterData: ShortPackage['masterData'] = {},
+  wantedName?: string,
+): string | undefined {
   const project = buildProject({
     game: {
       types: { Currency: {}, Item: { properties: { price: 'int64' } }, Unused: {} },
@@ -41,6 +46,7 @@ function proposed(modelPath: string, below: string, masterData: ShortPackage['ma
     project,
     packageId: PackageId.trusted('game'),
     catalog,
+    wantedName,
     model: catalogModel(modelPath),
     place:
       list === undefined
@@ -83,6 +89,14 @@ test.each([
   ['energy has numbers that somebody must choose', undefined, ['stamina/StaminaModel', 'Energy'], {}],
 ] as const)('%s', (_, expected, [model, below], masterData) => {
   expect(proposed(model, below, masterData)).toBe(expected)
+})
+
+test('whoever wants a certain name gets the rows that have it, or none', () => {
+  expect(['sword', 'gold', 'leader'].map((name) => proposed(...ITEM, {}, name))).toEqual([
+    'Item',
+    'Currency',
+    undefined,
+  ])
 })
 
 test('items that a feature sends are no roles in a guild', async () => {

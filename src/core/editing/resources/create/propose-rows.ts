@@ -32,6 +32,8 @@ type NewResourcePlace = {
   readonly catalog: Catalog
   readonly place: CreateLocation
   readonly model: ModelCatalog
+  /** What something refers to already, though nothing is called so yet. */
+  readonly wantedName?: string | undefined
 }
 
 export type ProposedRows = {
@@ -48,17 +50,22 @@ const remembered = new WeakChainCache<{ readonly rows: ProposedRows | undefined 
  * where the resource above brings its rows along.
  */
 export const proposeRows = (asked: NewResourcePlace): ProposedRows | undefined => {
-  const { project, packageId, catalog, place, model } = asked
-  return cachedComputeWeakChain(remembered, [project, catalog, model], JSON.stringify([packageId, place]), () => {
-    const [best, second] = likelyTypes(asked).toSorted((a, b) => a.rank - b.rank)
-    return { rows: best && { type: best.option, isUnsure: second?.rank === best.rank } }
-  }).rows
+  const { project, packageId, catalog, place, model, wantedName } = asked
+  return cachedComputeWeakChain(
+    remembered,
+    [project, catalog, model],
+    JSON.stringify([packageId, place, wantedName]),
+    () => {
+      const [best, second] = likelyTypes(asked).toSorted((a, b) => a.rank - b.rank)
+      return { rows: best && { type: best.option, isUnsure: second?.rank === best.rank } }
+    },
+  ).rows
 }
 
 type LikelyType = { readonly option: LocalMountOption; readonly rank: number }
 
 function likelyTypes(asked: NewResourcePlace): readonly LikelyType[] {
-  const { project, packageId, catalog, place, model } = asked
+  const { project, packageId, catalog, place, model, wantedName } = asked
   if (place.kind === 'root' || model.isTransactionValueModel) return []
   const bound = requirePackage(project, packageId)
   const { masterDataResources } = bound.pkg
@@ -74,7 +81,9 @@ function likelyTypes(asked: NewResourcePlace): readonly LikelyType[] {
     const site = bound.resolveMountPathToSite(option.mountPath)
     const source = site && mountedSiteRowSourceKey(site)
     if (site === undefined || source === undefined) return []
-    if (present.beside.has(source) || present.elsewhere.has(source) || !rowIdsOf(bound, site)?.length) return []
+    if (present.beside.has(source) || present.elsewhere.has(source)) return []
+    const ids = rowIdsOf(bound, site) ?? []
+    if (ids.length === 0 || (wantedName !== undefined && !ids.includes(wantedName))) return []
     if (!hasAllKeys(option, { bound, model, catalog })) return []
     const isSent = readers.readsRowsOf(source)
     const hasUnreadNumber = mountedSiteEffectiveProperties(site).ordered.some(
