@@ -267,9 +267,13 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
     const notice = page.getByTestId('toast-error').filter({ hasText: '2 cells could not be pasted' })
     await notice.waitFor()
     const shown = () => page.locator('[data-active]').innerText()
-    for (const row of ['b', 'd', 'b']) {
-      // As screen readers and keyboards reach notices.
-      await press(page, 'Alt+t')
+    // As screen readers name it, and as the other parts of the window are reached.
+    for (const [row, key] of [
+      ['b', 'Alt+t'],
+      ['d', 'F6'],
+      ['b', 'F6'],
+    ] as const) {
+      await press(page, key)
       const show = notice.getByRole('button', { name: 'Show cells' })
       await moveToElement(page, show)
       await press(page, 'Enter')

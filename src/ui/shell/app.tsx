@@ -71,7 +71,9 @@ function AppContent({ router }: { router: Router }) {
           void takeInChanges(tabId)
         }}
       />
-      <Toaster />
+      <div data-region="notices">
+        <Toaster />
+      </div>
     </ErrorWords>
   )
 }
