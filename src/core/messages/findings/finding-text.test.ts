@@ -93,7 +93,7 @@ test('fields and lists are called as the window calls them', () => {
     },
   })
   const [ofLostType] = toldOf(buildProject({ game: { masterData: { Guilds: guilds, Clans: clan('Gone') } } }))
-  expect(ofLostType?.join()).toContain('These fields read a type that does not exist: Guild model name.')
+  expect(ofLostType?.join()).toContain('These fields read a type that does not exist: Name of the kind of guild.')
 
   const roles = { model: 'guild/RoleModel', parent: 'Clans', mount: 'Role' }
   const [ofEmptyList] = toldOf(

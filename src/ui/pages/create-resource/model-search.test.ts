@@ -35,12 +35,18 @@ test.each<[string, Language, string]>([
   ['new player', 'en', 'loginReward'],
   ['starting gold', 'en', 'loginReward'],
   ['first login', 'en', 'loginReward'],
+  ['daily login', 'en', 'loginReward'],
+  ['sell', 'en', 'exchange'],
   ['新規プレイヤー', 'ja', 'loginReward'],
   ['初期ゴールド', 'ja', 'loginReward'],
   ['初回ログイン', 'ja', 'loginReward'],
+  ['デイリーボーナス', 'ja', 'loginReward'],
+  ['売却', 'ja', 'exchange'],
   ['신규 플레이어', 'ko', 'loginReward'],
   ['시작 골드', 'ko', 'loginReward'],
   ['첫 로그인', 'ko', 'loginReward'],
+  ['일일 보상', 'ko', 'loginReward'],
+  ['판매', 'ko', 'exchange'],
 ])('who looks for %s finds its service first', (search, language, expected) => {
   const entries = roots.map((offered) => modelEntryOf(offered, language))
   expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)
