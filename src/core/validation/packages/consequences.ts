@@ -30,7 +30,7 @@ export function withoutConsequences(found: readonly Fault[], bound: ProjectPacka
     withoutRows: new Set(errors.filter(lacksRows).map(subjectKey)),
     withoutModel: new Set(errors.filter(lacksModel).map(subjectKey)),
     withoutType: new Set(errors.flatMap(fieldWithoutType)),
-    misspelt: new Set(errors.flatMap(misspeltName).flatMap((name) => meantName(name, errors))),
+    misspelt: meantNames(errors),
   }
   const outputs = new Set<string>()
   const judged = faults.map((fault) => {
@@ -105,15 +105,15 @@ function namedIn(
 /** What differs in more letters is another name. */
 const MOST_SLIPS = 2
 
-/** The missing name that was probably meant. */
-function meantName({ name, around }: NamedPlace, errors: readonly Fault[]): readonly string[] {
-  const missing = errors.flatMap(missingName).filter((one) => one.around === around)
-  const meant = nearestName(
-    name,
-    missing.map((one) => one.name),
-    MOST_SLIPS,
-  )
-  return meant === undefined ? [] : [keyOf({ name: meant, around })]
+/** The missing names that were probably meant. */
+function meantNames(errors: readonly Fault[]): ReadonlySet<string> {
+  const missing = Map.groupBy(errors.flatMap(missingName), ({ around }) => around)
+  const meant = errors.flatMap(misspeltName).flatMap(({ name, around }) => {
+    const names = missing.get(around)?.map((one) => one.name) ?? []
+    const found = nearestName(name, names, MOST_SLIPS)
+    return found === undefined ? [] : [keyOf({ name: found, around })]
+  })
+  return new Set(meant)
 }
 
 const notices = new WeakMap<Fault, Fault>()
