@@ -61,6 +61,7 @@ test.each<[string, readonly [string, ...string[]], string]>([
   ['a reserved name', ['', '--name', 'con'], 'Directory name "con" is a reserved name'],
   ['a place among packages', ['game/packages', '--name', 'a'], 'packages of the project and nothing else. Run project'],
   ['no name', [''], 'No name is given: pass --name'],
+  ['a name without its option', ['', 'my duel'], "Pass the name of the project as --name 'my duel'"],
   ['an id without letters', ['', '--name', 'a', '--package-id', '-.-'], 'No folder name can be made from this package'],
   ['an id that Windows takes for a device', ['', '--name', 'a', '--package-id', 'con'], 'Pass another --package-id'],
   ['an id that is too long', ['', '--name', 'a', '--package-id', 'a'.repeat(300)], '(300 bytes), longer than the file'],

@@ -2,6 +2,7 @@ import { rmdirSync } from 'node:fs'
 import type { ParsedOptions } from '#cli/frame/cli-command.ts'
 import { CliFailure, type CliOutcome, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import { DEFAULT_PACKAGE_ID, readPackageId } from '#cli/frame/project/project-options.ts'
+import { optionText } from '#cli/frame/shell-word.ts'
 import { directoryNameOf } from '#core/editing/packages/package-directory-name.ts'
 import { createAndSaveProject } from '#core/editing/packages/project-commands.ts'
 import { translateEnglish } from '#core/messages/english.ts'
@@ -63,8 +64,12 @@ function readNewProject({
     const message = 'No parent directory is given: run project create <parent-dir> --name <projectName>'
     return Result.failure(CliFailure.usage('CLI_PARENT_DIR_REQUIRED', message))
   }
-  if (others.length > 0) {
-    const message = `Unexpected argument: ${others[0]}. Put a path that holds blanks between quotes`
+  const [unexpected] = others
+  if (unexpected !== undefined) {
+    const remedy = options.has('name')
+      ? 'Put a path that holds blanks between quotes'
+      : `Pass the name of the project as ${optionText('name', unexpected)}`
+    const message = `Unexpected argument: ${unexpected}. ${remedy}`
     return Result.failure(CliFailure.usage('CLI_UNEXPECTED_ARGUMENT', message))
   }
   const projectName = options.get('name')

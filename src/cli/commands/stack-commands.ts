@@ -130,8 +130,8 @@ export async function stackDeleteCommand(deletion: StackDeletion): Promise<CliOu
   if (stackName === DEFAULT_STACK_NAME && !force) {
     const message =
       `${stackName} publishes the client ID and secret the game signs in with, and other stacks may refer to its ` +
-      `resources; KVX creates it with the project, and ${APP_NAME} cannot create it again. Pass --force only when the ` +
-      'user asks for it to be deleted'
+      `resources; KVX creates it with the project, and ${APP_NAME} cannot create it again. Pass --force to delete it ` +
+      'all the same'
     return Result.failure(CliFailure.usage('CLI_STACK_DELETE_DEFAULT', message))
   }
   const timeout = readTimeout(timeoutOption)

@@ -26,7 +26,8 @@ export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result
   const path = resolve(entryPath)
   if (!isFile(path)) {
     const fact = existsSync(path) ? 'is not a file' : 'does not exist'
-    return Result.failure(`${path} ${fact}: pass --entry with the DSL file that builds the package`)
+    const remedy = 'pass --entry with the DSL file that builds the package, or make a first one with dsl init'
+    return Result.failure(`${path} ${fact}: ${remedy}`)
   }
   hookOnce()
   const registry = evaluationRegistry()

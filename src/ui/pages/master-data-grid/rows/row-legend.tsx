@@ -20,7 +20,7 @@ export function RowLegend({ table: { allRows, context }, isSimple }: RowLegendPr
   const source = isSimple ? undefined : context.view.overlay?.source
   const extended = source && project.getPackage(source.packageId)?.domainTypes.get(source.domainTypeId)
   return (
-    <p
+    <aside
       data-testid="row-legend"
       className="flex h-7 shrink-0 items-center gap-4 overflow-hidden whitespace-nowrap border-border border-b px-4 text-muted text-sm"
     >
@@ -38,6 +38,6 @@ export function RowLegend({ table: { allRows, context }, isSimple }: RowLegendPr
         {t('pages:masterDataEditor.legend.changed')}
       </span>
       <span>{t('pages:masterDataEditor.legend.hidden')}</span>
-    </p>
+    </aside>
   )
 }

@@ -14,10 +14,7 @@ export function NothingFits({ editing: { rows } }: { editing: PlayerEditing }) {
     <p className="py-1 text-muted" data-testid="nothing-fits">
       {t('pages:userDataResourceEditor.nothingFits', { type })}{' '}
       {mountPath.kind === 'local' && (
-        <Link
-          to={AppRoutes.domainTypeUrl(pkg.id, mountPath.typeId)}
-          className="rounded-sm text-accent-hover hover:underline"
-        >
+        <Link to={AppRoutes.domainTypeUrl(pkg.id, mountPath.typeId)} className="rounded-sm text-accent-hover underline">
           {t('pages:userDataResourceEditor.openType', { type })}
         </Link>
       )}
