@@ -54,7 +54,7 @@ test('data and texts may begin with the mark that shells of Windows write', () =
 })
 
 test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
-  ['no entry', {}, 'index.ts does not exist: pass --entry with the DSL file that builds the package'],
+  ['no entry', {}, /^index\.ts does not exist: pass --entry .*, or make a first one with dsl init$/],
   [
     'a library',
     { 'index.ts': `import 'node:fs'` },
