@@ -15,7 +15,7 @@ const idOf = ({ deployId }: { readonly deployId: string }) => ({ id: deployId })
 const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   noServiceCatalog: ['updateVarn', ({ serviceName }) => ({ service: serviceName })],
   noRootModel: ['removeResource', ({ serviceName }) => ({ service: serviceName })],
-  unsupportedRootResource: ['moveBelowNamespace'],
+  unsupportedRootResource: ['addElsewhere'],
   parentOutsideNamespaces: ['addElsewhere', ({ reason }) => ({ context: reason })],
   boundFieldInvalid: [
     ({ reason }) => FIELD_REMEDIES[reason],
