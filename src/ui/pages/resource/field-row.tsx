@@ -32,7 +32,7 @@ type FieldRowProps = {
   label: string
   /** As messages and lists of uses call it. */
   name?: string | undefined
-  /** Explains the field, under the pointer. */
+  /** Explains the field, under the pointer, and below it while something is wrong. */
   tip?: string | undefined
   /** Something to know before the value is changed, below it. */
   note?: string | undefined
@@ -138,6 +138,10 @@ export function FieldRow(props: FieldRowProps) {
                 {message}
               </DiagnosticText>
             ))}
+            {/* Whoever has to fill in the field should not need to look for what belongs there. */}
+            {tip !== undefined && !hasRowsInside && (
+              <p className="select-text whitespace-pre-line break-words text-muted text-sm">{tip}</p>
+            )}
           </div>
         )}
       </div>

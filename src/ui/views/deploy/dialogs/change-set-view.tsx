@@ -97,6 +97,9 @@ export function ChangeSetDetails({ entry, onRetry }: ChangeSetDetailsProps) {
         <ChangeLine key={StackChange.keyOf(change)} change={change} />
       ))}
       {more > 0 && <li className="text-muted">{t('common:label.nameListMore', { count: more })}</li>}
+      {StackChange.mayBeRenamed(changes) && (
+        <li className="py-1 text-muted">{t('dialogs:kvxDeployAllConfirm.renamed')}</li>
+      )}
     </ul>
   )
 }

@@ -31,8 +31,19 @@ export const StackChange = {
   /** What the user has to see before it is sent. */
   isLoss: (change: StackChange): boolean => change.operation === 'delete' || StackChange.hidesRows(change),
 
+  /** A row that got another ID looks like one that was deleted beside a new one. */
+  mayBeRenamed(changes: readonly StackChange[]): boolean {
+    const lists = changes.flatMap((change) => (change.operation === 'create' ? (listOfRow(change) ?? []) : []))
+    const added = new Set(lists)
+    return changes.some((change) => change.operation === 'delete' && added.has(listOfRow(change) ?? ''))
+  },
+
   keyOf: ({ operation, item, row }: StackChange): string => `${operation} ${item.resourceName} ${row?.place ?? ''}`,
 }
+
+/** Names the list in which a row stands. */
+const listOfRow = ({ item, row }: StackChange): string | undefined =>
+  row && `${item.resourceName} ${row.place.slice(0, row.place.length - (row.path.at(-1)?.length ?? 0))}`
 
 /** What becomes of a stack that gets a template. */
 export type StackEffect = 'created' | 'updated' | 'unchanged'
