@@ -90,7 +90,7 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
     shell.folderAnswers.push(unity)
     shell.buttonAnswers.push(1)
     await update.click()
-    await expect.poll(() => shell.shownDialogs.length).toBe(2)
+    await expect.poll(() => shell.buttonAnswers).toEqual([])
     await expect.poll(() => update.innerText()).toBe('Update…')
     expect(existsSync(generated)).toBe(false)
 
