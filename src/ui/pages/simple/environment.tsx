@@ -11,6 +11,7 @@ import { showError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import { deployTargets } from '#ui/shell/backend/deploy-stores.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { hostFailure } from '#ui/shell/host-reply.ts'
 import type { TabIdentity } from '#ui/shell/workspace/tab-snapshot.ts'
 import { SignInDialog } from '#ui/views/deploy/dialogs/sign-in-dialog.tsx'
 
@@ -35,7 +36,16 @@ const askToSignIn = (target: DeployTarget): Promise<boolean> =>
  * Lets the game in the Unity project sign in where it cannot yet: designers have no terminal to do that. Only the host
  * sees the secret. Without a published game there is nothing to sign in to.
  */
-export async function completeEnvironment({
+export async function completeEnvironment(project: Pick<TabIdentity, 'projectId' | 'projectPath'>): Promise<void> {
+  try {
+    await writeMissingEnvironment(project)
+  } catch (thrown) {
+    // The files are written all the same.
+    showError(hostFailure(thrown))
+  }
+}
+
+async function writeMissingEnvironment({
   projectId,
   projectPath,
 }: Pick<TabIdentity, 'projectId' | 'projectPath'>): Promise<void> {
