@@ -31,7 +31,7 @@ export function parsePrimitiveText(text: string, type: PrimitiveType): Primitive
 function readAs(type: Exclude<PrimitiveType, 'string'>, text: string): PrimitiveText {
   switch (type) {
     case 'bool':
-      return /^(true|false)$/i.test(text) ? Result.success(text.toLowerCase() === 'true') : UNREADABLE
+      return YES.test(text) || NO.test(text) ? Result.success(YES.test(text)) : UNREADABLE
     case 'int32':
     case 'int64':
       return readWholeNumber(text)
@@ -44,6 +44,10 @@ function readAs(type: Exclude<PrimitiveType, 'string'>, text: string): Primitive
       return assertNever(type)
   }
 }
+
+/** As people answer, and as they mark columns of spreadsheets. */
+const YES = /^(true|yes|y|はい|예|네|[✓✔○〇])$/i
+const NO = /^(false|no|n|いいえ|아니요|아니오|[✕✗×])$/i
 
 const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 /** Commas that part thousands. */
