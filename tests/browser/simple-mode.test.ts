@@ -266,6 +266,7 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
       ['dt_Bag', 'Size at the start'],
     ] as const) {
       await shows(type, column)
+      await page.getByText('The value is missing. Enter a value.').waitFor()
       await page.getByTestId('simple-next').getByText('Next mistake').click()
     }
     await shows('dt_Item', 'Bag that it goes into')

@@ -1,11 +1,17 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { popupStyle } from '#ui/kit/popups/popup-position.ts'
 import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
 
 const TIP_DELAY_MS = 300
 
+export type GridTipHandle = {
+  /** Whoever was led to a cell reads what is wrong there without a pointer. */
+  readonly showFor: (cell: () => HTMLElement | null) => void
+}
+
 type GridTipProps = {
+  readonly ref: Ref<GridTipHandle>
   readonly box: RefObject<HTMLElement | null>
   /** Nothing when the cell shows all there is to know. */
   readonly textOf: (cell: HTMLElement) => string | undefined
@@ -14,8 +20,16 @@ type GridTipProps = {
 type Tip = { readonly cell: HTMLElement; readonly text: string }
 
 /** One tip for all cells: a component in each of them would slow scrolling down. */
-export function GridTip({ box, textOf }: GridTipProps) {
+export function GridTip({ ref, box, textOf }: GridTipProps) {
   const [hovered, setHovered] = useState<HTMLElement | null>(null)
+  /** The grid may still scroll to the cell, which must not take its tip away. */
+  const arrival = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useImperativeHandle(ref, () => ({
+    showFor(cell) {
+      clearTimeout(arrival.current)
+      arrival.current = setTimeout(() => setHovered(cell()), TIP_DELAY_MS)
+    },
+  }))
   useEffect(() => {
     const grid = box.current
     if (grid === null) return
@@ -41,9 +55,14 @@ export function GridTip({ box, textOf }: GridTipProps) {
     }
     grid.addEventListener('pointerover', follow, options)
     for (const type of ['pointerleave', 'scroll']) grid.addEventListener(type, leave, options)
-    for (const type of ['pointerdown', 'keydown']) grid.addEventListener(type, hide, options)
+    const begin = () => {
+      clearTimeout(arrival.current)
+      hide()
+    }
+    for (const type of ['pointerdown', 'keydown']) grid.addEventListener(type, begin, options)
     return () => {
       clearTimeout(timer)
+      clearTimeout(arrival.current)
       listening.abort()
     }
   }, [box])

@@ -34,7 +34,7 @@ import {
 import { GridHeader } from './grid-header.tsx'
 import { type GridView, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
-import { GridTip } from './grid-tip.tsx'
+import { GridTip, type GridTipHandle } from './grid-tip.tsx'
 import { RangeFrame } from './range-frame.tsx'
 import { TypingField, type TypingFieldEvents, type TypingFieldHandle } from './typing-field.tsx'
 import { type Point, useGridView } from './use-grid-view.ts'
@@ -46,6 +46,8 @@ export type GridHandle = {
   readonly field: () => HTMLElement | null
   /** Puts the keyboard into the selected cell, or does so when the open dialog closes. */
   readonly focus: () => void
+  /** Says what is wrong in the selected cell. */
+  readonly showTip: () => void
   /** Ends an open editor before another cell is selected: its text is written, or given back to the person. */
   readonly leaveEditor: () => void
   readonly scrollToCell: (cell: CellCoord) => void
@@ -110,6 +112,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     props.startsAt ?? TOP,
   )
   const field = useRef<TypingFieldHandle>(null)
+  const tip = useRef<GridTipHandle>(null)
   /** Whether the keyboard is here; the field that has it changes with the selected cell. */
   const hasKeyboard = useRef(false)
   const drawn = useMemo(
@@ -148,6 +151,8 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         const element = field.current?.element()
         if (element) moveFocus(element, { preventScroll: true })
       },
+      showTip: () =>
+        tip.current?.showFor(() => field.current?.element()?.closest<HTMLElement>('[aria-colindex]') ?? null),
       leaveEditor,
     }),
     [place, leaveEditor],
@@ -266,7 +271,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         {drawnRows(shown.firstRow, shown.endRow, active?.row).map(rowView)}
         {range !== null && rows.length > 0 && <RangeFrame layout={layout} range={range} />}
       </div>
-      <GridTip box={boxRef} textOf={tipOf} />
+      <GridTip ref={tip} box={boxRef} textOf={tipOf} />
     </div>
   )
 

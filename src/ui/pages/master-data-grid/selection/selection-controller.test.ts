@@ -28,6 +28,7 @@ const grid = {
   box: () => null,
   field: () => null,
   focus() {},
+  showTip() {},
   leaveEditor() {},
   scrollToCell(cell: CellCoord) {
     scrolledTo = cell

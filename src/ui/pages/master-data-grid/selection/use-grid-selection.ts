@@ -58,6 +58,7 @@ export function useGridSelection({ grid, selection: kept, isHidden, ...given }: 
       grid.current?.leaveEditor()
       controller.goTo(cell)
       grid.current?.focus()
+      grid.current?.showTip()
     },
   }
 }
