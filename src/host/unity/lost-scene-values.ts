@@ -84,17 +84,20 @@ function readText(root: string, path: string): string {
 const fieldsOf = (text: string): readonly string[] =>
   Array.from(text.matchAll(/\[SerializeField\] private [^;=]*?(\w+)(?: =[^;]*)?;/g), ([, name = '']) => name)
 
-/** Unity keeps the values in a scene until somebody saves it. */
+/** Unity keeps the values in a scene until somebody saves it. The generated files hold none of them. */
 export function* lostSceneValues(
   root: string,
   scripts: readonly OutdatedScript[],
+  generated: readonly GeneratedFileEntry[],
 ): Generator<undefined, readonly LostSceneValue[], void> {
-  const { users } = yield* usersOfScripts(root, scripts)
+  if (scripts.length === 0) return []
+  const ignored = new Set(generated.map(({ fileName }) => fileName))
+  const { users } = yield* usersOfScripts(root, scripts, ignored)
   const prefabs = [...new Set(Array.from(users.values(), (paths) => [...paths]).flat())].flatMap((path) => {
     const guid = path.endsWith('.prefab') ? guidInMeta(readMeta(root, path) ?? '') : undefined
     return guid === undefined ? [] : [{ path, guid }]
   })
-  const usersOfPrefabs = (yield* usersOfScripts(root, prefabs)).users
+  const usersOfPrefabs = (yield* usersOfScripts(root, prefabs, ignored)).users
   const lost: LostSceneValue[] = []
   for (const script of scripts) {
     const className = classNameOf(script.path)

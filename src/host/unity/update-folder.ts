@@ -62,7 +62,7 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
     if (step.kind === 'written') {
       // Whoever was not asked learns it now: scenes still name the scripts that are gone.
       if (questions === undefined) references = await inSlices(scriptReferences(folder, step.removed))
-      const values = await inSlices(lostSceneValues(folder, step.scripts))
+      const values = await inSlices(lostSceneValues(folder, step.scripts, update.files))
       return {
         ...step.reply,
         ...(references && { removedScriptReferences: references }),
