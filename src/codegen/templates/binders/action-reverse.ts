@@ -147,15 +147,45 @@ ${parsedRequest(branches, 'false')}${matchedBranches(branches, ({ value }) => wr
 `
 }
 
-/** What the item of a list has said stays where a source was not loaded, and the others do not know it. */
-const fromSourcesMethod = (method: ActionReverseMethod, gate: MountSurfaceGate | undefined) => {
-  const restore = restoreMethodName(method.modelProperty)
-  const predicates = new Set(method.sources.flatMap((one) => runsPredicateName(gate, one.loaderFieldName) ?? []))
-  const isPartly = predicates.size > 0 && method.resetLiteral !== undefined
-  const known = `_${restore}Matched`
-  return `${when(isPartly, line(8, `private bool ${known};`))}        private void ${restore}FromSources()
+/** The loaders that can have run or not, if the item of a list can say the value too. */
+function partialPredicates({ resetLiteral, sources }: ActionReverseMethod, gate: MountSurfaceGate | undefined) {
+  const predicates = new Set(sources.flatMap((one) => runsPredicateName(gate, one.loaderFieldName) ?? []))
+  return sources.length > 1 && resetLiteral !== undefined ? [...predicates] : []
+}
+
+const takeItemMethod = (modelProperty: string) => `__Take${modelProperty}OfItem`
+
+/** Calls for a binder whose model the item of a list has just written: other records can know more. */
+export const takeItemCalls = (
+  { actionReverseMethods, mountSurfaceGate }: BinderRecord,
+  written: readonly string[],
+): readonly string[] =>
+  actionReverseMethods
+    .filter(
+      (method) => written.includes(method.modelProperty) && partialPredicates(method, mountSurfaceGate).length > 0,
+    )
+    .map(({ modelProperty }) => `${takeItemMethod(modelProperty)}();`)
+
+/** What the item of a list has said comes back as soon as no loaded record says more. */
+const fromSourcesMethod = (
+  method: ActionReverseMethod,
+  { mountSurfaceGate, modelProperties }: Pick<BinderRecord, 'mountSurfaceGate' | 'modelProperties'>,
+) => {
+  const { modelProperty } = method
+  const restore = restoreMethodName(modelProperty)
+  const predicates = partialPredicates(method, mountSurfaceGate)
+  const isPartly = predicates.length > 0
+  const [matched, ofItem] = [`_${restore}Matched`, `_${restore}OfItem`]
+  const type = modelProperties.find(({ name }) => name === modelProperty)?.type
+  return `${when(isPartly, line(8, `private bool ${matched};`) + line(8, `private ${type} ${ofItem} = default!;`))}        private void ${restore}FromSources()
         {
-${when(isPartly, line(12, `if (${known} || (${[...predicates].join(' && ')}))`))}${reset('_model', method, isPartly ? 16 : 12)}            var __matched = false;
+${
+  isPartly
+    ? line(12, `if (${predicates.join(' && ')}) _model.${modelProperty} = ${method.resetLiteral};`) +
+      line(12, `else if (${matched}) _model.${modelProperty} = ${ofItem};`) +
+      line(12, `else ${ofItem} = _model.${modelProperty};`)
+    : reset('_model', method, 12)
+}            var __matched = false;
 ${each(method.sources, (source) => {
   const cache = cacheField(method, source)
   return line(
@@ -164,16 +194,24 @@ ${each(method.sources, (source) => {
       ? `foreach (var __action in ${cache}) { if (!__matched && ${restore}(_model, __action.Action, __action.Request)) { __matched = true; break; } }`
       : `if (!__matched && ${cache}.HasValue && ${restore}(_model, ${cache}.Value.Action, ${cache}.Value.Request)) __matched = true;`,
   )
-})}${when(isPartly, line(12, `${known} = __matched;`))}        }
+})}${when(isPartly, line(12, `${matched} = __matched;`))}        }
 
-`
+${when(
+  isPartly,
+  `        /// <summary>The item of a list has just written the model.</summary>
+        internal void ${takeItemMethod(modelProperty)}()
+        {
+            ${matched} = false;
+            ${restore}FromSources();
+        }
+
+`,
+)}`
 }
 
 /** `reader` is what reads the requests. */
-export function actionReverseMethods(
-  { actionReverseMethods: methods, mountSurfaceGate, typeName }: BinderRecord,
-  reader: string,
-): string {
+export function actionReverseMethods(record: BinderRecord, reader: string): string {
+  const { actionReverseMethods: methods, typeName } = record
   if (methods.length === 0) return ''
   const { mutableInterface } = modelSurfaceNames(typeName)
   return `
@@ -186,7 +224,7 @@ ${each(
       each(method.sources, (source) => cacheDeclaration(method, source)),
     ) +
     restoreMethod(method, mutableInterface) +
-    when(isMulti(method), fromSourcesMethod(method, mountSurfaceGate)),
+    when(isMulti(method), fromSourcesMethod(method, record)),
 )}${reader.replace(/^\n/, '')}        #endregion
 `
 }

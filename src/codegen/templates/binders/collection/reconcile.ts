@@ -2,9 +2,10 @@
 
 import { binderSurfaceNames, modelSurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import { each, line, when } from '#codegen/csharp-text/text-blocks.ts'
+import { takeItemCalls } from '#codegen/templates/binders/action-reverse.ts'
 import { removeUnseenBinders } from './remove-unseen.ts'
 import type { WrittenSection } from './written-section.ts'
-import { itemApplyMethods, itemProperties, scopeChecks } from './written-section.ts'
+import { itemApplyMethods, itemProperties, restoredProperties, scopeChecks } from './written-section.ts'
 
 export function reconcileMethods(written: WrittenSection, isFiltered: boolean): string {
   const { binder, section, names, axisKey, itemType } = written
@@ -87,6 +88,7 @@ ${
     ? register
     : line(12, `var before = ${present};`) +
       line(12, `${names.applyItem}(binder.MutableModel, item);`) +
+      each(takeItemCalls(binder, restoredProperties(written)), (call) => line(12, `binder.${call}`)) +
       register +
       line(12, `if (!before.Equals(${present})) RaiseItemChanged(binder);`)
 }        }

@@ -51,6 +51,10 @@ export function itemApplyMethods(written: WrittenSection): readonly string[] {
   ]
 }
 
+/** Properties that are read back from the actions in such an item. */
+export const restoredProperties = (written: WrittenSection): readonly string[] =>
+  (masterItemApplyOf(written)?.restoredProperties ?? []).map(({ modelProperty }) => modelProperty)
+
 /** Each property of the model that such an item can change. */
 export function itemProperties(written: WrittenSection): readonly string[] {
   const { binder, section } = written
@@ -62,7 +66,7 @@ export function itemProperties(written: WrittenSection): readonly string[] {
         .filter(({ fieldName }) => section.appliedLoaderFieldNames.includes(fieldName))
         .flatMap((loader) => (loader.apply ? appliedProperties(loader.apply) : [])),
       ...(apply?.assignments ?? []).filter(({ kind }) => kind !== 'skipped').map(({ modelProperty }) => modelProperty),
-      ...(apply?.restoredProperties ?? []).map(({ modelProperty }) => modelProperty),
+      ...restoredProperties(written),
     ]),
   )
 }
