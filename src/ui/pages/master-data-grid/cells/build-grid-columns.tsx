@@ -80,7 +80,7 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
         {isFilterable(property) && <ColumnFilterButton column={property} />}
       </span>
     ),
-    width: key === RESERVED_ID ? ID_WIDTH : Math.max(width, Math.min(title.length * 8 + 40, MOST_TITLE_WIDTH)),
+    width: key === RESERVED_ID ? ID_WIDTH : Math.max(width, Math.min(titleWidthOf(title), MOST_TITLE_WIDTH)),
     isPinned: pinned,
     isRightAligned: PropertyType.isNumericPrimitive(propertyType),
     draw: ({ row }) => drawCell(row, property, reader),
@@ -112,6 +112,12 @@ const BOOL_CHOICES: readonly SearchableOption[] = ['true', 'false'].map((value) 
 const ID_WIDTH = 120
 /** So much a column grows for its title. */
 const MOST_TITLE_WIDTH = 200
+
+const WIDE_LETTER = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Hangul}]/u
+
+/** With the icons beside it; Japanese and Korean letters are as wide as they are high. */
+const titleWidthOf = (title: string): number =>
+  Array.from(title).reduce((width, letter) => width + (WIDE_LETTER.test(letter) ? 14 : 8), 50)
 
 type ColumnLook = { readonly icon: LucideIcon; readonly width: number }
 
