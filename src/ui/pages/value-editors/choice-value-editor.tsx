@@ -1,3 +1,4 @@
+import { lettersOf } from '#core/messages/localized-entry.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { ValueEditorProps } from './value-editor.ts'
@@ -32,7 +33,9 @@ export function ChoiceValueEditor(props: ChoiceValueEditorProps) {
         <SelectContent>
           {choices.map((choice) => (
             <SelectItem key={choice.value} value={choice.value}>
-              {choice.label ? t('common:label.noted', { name: choice.label, note: choice.value }) : choice.value}
+              {choice.label && lettersOf(choice.label) !== lettersOf(choice.value)
+                ? t('common:label.noted', { name: choice.label, note: choice.value })
+                : choice.label || choice.value}
             </SelectItem>
           ))}
         </SelectContent>

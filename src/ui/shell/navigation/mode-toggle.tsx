@@ -8,8 +8,7 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 const MODES: readonly WindowMode[] = ['simple', 'advanced']
 
 /** Leads to the page that shows the same in the other mode, as far as there is one. */
-export function ModeToggle() {
-  const t = useTranslate()
+export function useModeChoice() {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const present: WindowMode = isSimpleModeRoute(pathname) ? 'simple' : 'advanced'
@@ -24,6 +23,12 @@ export function ModeToggle() {
       state: ACROSS_MODES,
     })
   }
+  return { present, choose }
+}
+
+export function ModeToggle() {
+  const t = useTranslate()
+  const { present, choose } = useModeChoice()
   const labelOf = (mode: WindowMode) =>
     t(mode === 'simple' ? 'common:mode.switchToSimple' : 'common:mode.switchToAdvanced')
   return (

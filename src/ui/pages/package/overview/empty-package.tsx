@@ -1,16 +1,18 @@
-import { Plus, Table2 } from 'lucide-react'
+import { ListChecks, Plus, Table2 } from 'lucide-react'
 import { extendableTypes } from '#core/editing/domain-type/views/extendable-types.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useModeChoice } from '#ui/shell/navigation/mode-toggle.tsx'
 
 /** Where a package begins. */
 export function EmptyPackage() {
   const t = useTranslate()
   const ask = useAskFor()
   const { project, pkg } = usePackagePage()
+  const { choose } = useModeChoice()
   const canExtend = isRequestAnswered('extendDomainType') && extendableTypes(project, pkg).length > 0
   return (
     <div data-testid="empty-package" className="flex max-w-xl flex-col items-start gap-4 px-8 py-7">
@@ -31,6 +33,12 @@ export function EmptyPackage() {
         >
           <Table2 aria-hidden="true" />
           {t('pages:packageOverview.extendType')}
+        </Button>
+      )}
+      {project.packages.size === 1 && (
+        <Button variant="quiet" onClick={() => choose('simple')} testId="begin-simple" className="-ml-3">
+          <ListChecks aria-hidden="true" />
+          {t('pages:packageOverview.empty.simple')}
         </Button>
       )}
     </div>
