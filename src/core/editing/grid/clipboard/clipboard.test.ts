@@ -201,6 +201,24 @@ describe('a table that comes back from a spreadsheet', () => {
     expect(storedRows(after, 'game')).toMatchObject({ bow: { price: 21 }, koi: { name: 'Koi' }, axe: { price: 10 } })
   })
 
+  test('refers to rows as people mean them, unless a stored ID has such letters itself', () => {
+    const plain = buildProject({
+      game: {
+        types: { Item: {}, Recipe: { properties: { result: 'ref Item' } } },
+        rows: { Item: { bow: {}, koi: {} }, Recipe: { r1: {}, r2: {}, r3: { result: 'ｇｏｎｅ' } } },
+      },
+    })
+    const { project: wide } = items.apply(plain, { type: 'RENAME_INSTANCE', ...items.rename('koi', 'ｋｏｉ') })
+    const recipes = new EditedRows('game.Recipe', 'game')
+    const { after } = pasted(recipes, () => ['r1\tｂｏｗ', 'r2\tｋｏｉ', 'r3\tｇｏｎｅ', 'r4\tｂｏｗ'], undefined, wide)
+    expect(storedRows(after, 'game')).toMatchObject({
+      r1: { result: 'bow' },
+      r2: { result: 'ｋｏｉ' },
+      r3: { result: 'ｇｏｎｅ' },
+      r4: { result: 'bow' },
+    })
+  })
+
   test('names each row once', () => {
     const { refusals, after } = pasted(items, ([sword = '']) => [sword, sword.replace('30', '31')])
     expect(refusals).toEqual([{ kind: 'idPastedTwice', id: 'sword' }])

@@ -24,6 +24,7 @@ import { Result } from '#core/values/result.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
 import { cellValueOf, gridCellValuesEqual, parseGridCellValue } from './cell-text.ts'
 import { isBelowRows, type PastedTable, placePastedLines } from './paste-places.ts'
+import { pastedReferenceReader } from './pasted-references.ts'
 
 /** What a paste or a deletion of cells would change, and why it leaves others as they are. */
 export type PlannedCells = {
@@ -46,8 +47,13 @@ export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
 export function planGridPaste(context: ResolvedGridContext, table: PastedTable): PlannedPaste {
   const { places, movedTo } = placePastedLines(table)
   const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
-  const { changes, refusals, keptCells } = planGridPasteChanges({ ...table, targetRowIndices })
-  const added = newRowsOf(table, places)
+  const { changes: read, refusals, keptCells } = planGridPasteChanges({ ...table, targetRowIndices })
+  const meant = pastedReferenceReader(context, table.columns)
+  const changes = read.map((change) => {
+    const newValue = meant(change.propertyId, change.newValue)
+    return newValue === change.newValue ? change : { ...change, newValue }
+  })
+  const added = newRowsOf(table, places, meant)
   const [first, ...others] = isBelowRows(table) ? withOwnIds(context, added.rows) : added.rows
   const newRows = first && planNewRows(context, [first, ...others])
   const counting = filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows })
@@ -249,6 +255,7 @@ export function planGridPasteCommand(
 function newRowsOf(
   table: PastedTable,
   places: ReturnType<typeof placePastedLines>['places'],
+  meant: ReturnType<typeof pastedReferenceReader>,
 ): Pick<PlannedCells, 'refusals'> & {
   readonly rows: readonly PlannedRow[]
   /** By row, the cells that stay empty although the table has a text for them. */
@@ -265,7 +272,7 @@ function newRowsOf(
     const { id, values, refused } = valuesOfLine(table, cells[position] ?? [])
     refusals.push(...refused.values())
     kept.push([...refused.keys()])
-    planned.push({ values, id, above })
+    planned.push({ values: new Map(Array.from(values, ([key, value]) => [key, meant(key, value)])), id, above })
     // The next new row follows this one.
     above = undefined
   }
