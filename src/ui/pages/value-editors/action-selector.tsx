@@ -1,7 +1,7 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import { getTransactionActionEntries, type OfferedTransactionAction } from '#core/catalog/schema/form-schema.ts'
-import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { fieldText, firstLine } from '#core/messages/labels/catalog-names.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
@@ -73,6 +73,13 @@ export function ActionText({ actionName }: { readonly actionName: string }) {
   const language = languageOf(useLanguage())
   const entry = useCatalogStore(({ catalog }) => catalog.getTransactionActionEntry(UnverifiedKvxActionName(actionName)))
   return <span className="py-1">{entry === undefined ? actionName : textOf(entry.action, language)}</span>
+}
+
+/** What there is to know about an action before it is filled in. */
+export function useActionNote(actionName: string): string | undefined {
+  const language = languageOf(useLanguage())
+  const entry = useCatalogStore(({ catalog }) => catalog.getTransactionActionEntry(UnverifiedKvxActionName(actionName)))
+  return entry && fieldText({ name: actionName, ...entry.action }, language).tip
 }
 
 const textOf = ({ action, description }: TransactionAction, language: Language): string =>

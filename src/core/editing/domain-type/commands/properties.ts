@@ -148,7 +148,7 @@ function withNameOfTitle(property: NewProperty, names: PropertyNames): Result<Ne
   const isShown = (text: string) =>
     names.others.some((other) => lettersOf(titleOf(other, language)) === lettersOf(text))
   if (isShown(title)) {
-    const context = { propertyName: title, shownName: title, suggestion: freeName(title, isShown) }
+    const context = { propertyName: title, shownName: title, suggestion: freeName(`${title} 2`, isShown) }
     return Result.failure(typedValidationError({ field: 'name', code: 'inheritedPropertyReplaced', context }))
   }
   // C# allows no member that is called like its class.

@@ -24,7 +24,7 @@ import { useNextField } from '#ui/pages/resource/use-next-field.ts'
 import { TransformCallEditor } from '#ui/pages/transform-call/transform-call.tsx'
 import { filterCandidatesByCategory, retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
-import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
+import { ActionSelector, ActionText, useActionNote } from '#ui/pages/value-editors/action-selector.tsx'
 import { BackendAction, useActionRank, useChooseAction } from './backend-action.tsx'
 import { useCallProperties } from './call-properties.ts'
 import { type ProgramEditorProps, scopeKeyOf } from './program-editor.ts'
@@ -89,6 +89,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
     },
   ]
   const label = t('pages:masterDataResourceEditor.action')
+  const note = useActionNote(mode === 'concrete' ? actionName : '')
   return (
     <ActionFrame
       testId={`action-box-${scopeKey}`}
@@ -113,7 +114,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       }
     >
       {mode !== 'transform' && (
-        <FieldRow field={field} label={label} isRequired hasRowsInside>
+        <FieldRow field={field} label={label} note={note} isRequired hasRowsInside>
           {mode === 'concrete' && !isEditable && <ActionText actionName={actionName} />}
           {mode === 'concrete' && isEditable && (
             <ActionSelector
