@@ -26,7 +26,9 @@ static class Tests
         Equal("Run! gem 5 2", $"{run.Hint} {run.Prize} {run.Amount} {run.Bonus}", "what a quest gives, also for the first time");
         var costs = await CostBinderCollection.CreateFromMarketIncrementalRateModelMasterDataAsync(kvx, session);
         Equal("wood 4", string.Join(", ", costs.Select(cost => $"{cost.Id} {cost.Price}")), "a price that rises");
+        costs.SubscribeToMarketIncrementalRateModelMasterData();
         await Backend.Remove("RateModelLoader/market/wood");
+        Equal(4L, costs.Single().Price, "which one of two records no longer says");
         costs = await CostBinderCollection.CreateFromMarketIncrementalRateModelMasterDataAsync(kvx, session);
         Equal("wood 4", string.Join(", ", costs.Select(cost => $"{cost.Id} {cost.Price}")), "a price that only one of two records says");
 
