@@ -1,12 +1,10 @@
 import { useContext } from 'react'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
-import { compatibleParameters } from '#core/editing/action-transforms/mapping-kinds.ts'
 import { languageOf } from '#core/messages/language.ts'
 import {
   type MountedResourcePropertyMapping,
   OutputParameterMapping,
 } from '#core/model/action-transforms/output-mapping.ts'
-import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -18,7 +16,15 @@ import { ResourceSelect } from '#ui/pages/value-editors/resource-select.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { fittingKeys, mountedKeyText, namedEntryIn, shownMapping, TEXT, withPlaceholderText } from './mapped-values.ts'
+import {
+  fittingKeys,
+  fittingParameters,
+  mountedKey,
+  namedEntryIn,
+  shownMapping,
+  TEXT,
+  withPlaceholderText,
+} from './mapped-values.ts'
 import { OutputContext } from './output-context.ts'
 import { ParameterSelect } from './parameter-select.tsx'
 import { useEditing } from './transform-editing.ts'
@@ -42,10 +48,12 @@ export function MappedValue({ mapping, field, path, onChange }: MappedValueProps
       return (
         <ParameterSelect
           value={mapping.sourceParameter}
-          parametersOf={() => {
-            const target = OutputMappingLeaf.resolveByName(catalog, actionName, path)
-            return target === undefined ? [] : compatibleParameters(transform.parameters.toArray(), target)
-          }}
+          parametersOf={() =>
+            fittingParameters(
+              transform.parameters.toArray(),
+              OutputMappingLeaf.resolveByName(catalog, actionName, path),
+            )
+          }
           onChoose={({ name }) => onChange(OutputParameterMapping.parameter(path, name))}
         />
       )
@@ -97,12 +105,13 @@ function ResourceKeySelect({ mapping, onChange }: ResourceKeySelectProps) {
   const { imports } = useEditing()
   const labelOf = useResourceLabel()
   const modelNameOf = useModelNames()
-  const { parameterName, resourceRef, keyPropertyName } = mapping
+  const { parameterName } = mapping
+  const { id: value, text: valueLabel } = useMountedKeys()(mapping)
   const keys = () => fittingKeys(imports, OutputMappingLeaf.resolveByName(catalog, actionName, parameterName))
   return (
     <ResourceSelect
-      value={`${ResourceRef.toKey(resourceRef)}#${keyPropertyName}`}
-      valueLabel={useMountedText(mapping)}
+      value={value}
+      valueLabel={valueLabel}
       options={() =>
         keys().map(({ id, option, keyName }) => ({
           value: id,
@@ -121,14 +130,11 @@ function ResourceKeySelect({ mapping, onChange }: ResourceKeySelectProps) {
   )
 }
 
-function useMountedText(mapping: OutputParameterMapping | undefined): string {
+function useMountedKeys(): (mapping: MountedResourcePropertyMapping) => ReturnType<typeof mountedKey> {
   const t = useTranslate()
   const { imports } = useEditing()
   const labelOf = useResourceLabel()
-  if (mapping?.kind !== 'mountedResourceProperty') return ''
-  const option = imports.exportedResource(ResourceRef.toKey(mapping.resourceRef))
-  const resource = option === undefined ? t('pages:actionTransformEditor.missingImport') : labelOf(option)
-  return mountedKeyText(mapping, resource, option)
+  return (mapping) => mountedKey(mapping, imports, { labelOf, missing: t('pages:actionTransformEditor.missingImport') })
 }
 
 /** What fills a field, where nobody can change it. */
@@ -137,8 +143,9 @@ export function MappingText({ mapping, field }: { mapping: OutputParameterMappin
   const language = languageOf(useLanguage())
   const { isEditable } = useEditing()
   const { keyValues } = useContext(OutputContext)
-  const mounted = useMountedText(mapping)
-  const { text, from } = shownMapping(mapping, { field, language, keyValues, mounted })
+  const mountedKeyOf = useMountedKeys()
+  const mountedText = (mounted: MountedResourcePropertyMapping) => mountedKeyOf(mounted).text
+  const { text, from } = shownMapping(mapping, { field, language, keyValues, mountedText })
   return (
     <span
       className={`min-w-0 select-text break-words ${isEditable && mapping.kind === 'resourceKey' ? 'px-2 py-0.75' : 'py-1'}`}

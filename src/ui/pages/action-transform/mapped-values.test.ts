@@ -1,16 +1,26 @@
 import { expect, test } from 'vitest'
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { resourceOptionsOf, TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { KvxPropertyName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { fittingKeys, mountedKeyText, namedEntryIn, shownMapping, withPlaceholderText } from './mapped-values.ts'
+import {
+  fittingKeys,
+  fittingParameters,
+  mountedKey,
+  namedEntryIn,
+  shownMapping,
+  withPlaceholderText,
+} from './mapped-values.ts'
 
 const actionName = UnverifiedKvxActionName('KvxInventory:AcquireSimpleItemsByUserId')
 const path = BindingParameterPath.trusted
@@ -18,17 +28,15 @@ const text = { type: { kind: 'primitive', primitiveType: 'string' } } as const
 
 const project = buildProject({
   shop: {
+    transforms: { give: { parameters: { bag: 'string', amount: 'int64' } } },
     masterData: {
       Bag: { model: 'inventory/Namespace', bindings: { name: 'static bag' } },
       Pocket: { model: 'inventory/SimpleInventoryModel', parent: 'Bag', bindings: { name: 'static pocket' } },
     },
   },
 })
-const { local } = resourceOptionsOf(
-  project,
-  project.getPackage(PackageId.trusted('shop')) ?? expect.unreachable(),
-  realCatalog,
-)
+const { pkg } = requirePackage(project, PackageId.trusted('shop'))
+const { local } = resourceOptionsOf(project, pkg, realCatalog)
 const imports = new TransformResourceImports({
   importedResourceRefs: [],
   localResources: local,
@@ -64,14 +72,36 @@ test.each<[string, StaticValue, string | undefined]>([
   expect(named?.name).toBe(name)
 })
 
-test('of several keys the one that is taken is named', () => {
+test('a key is shown with its resource, and with its name where there are several', () => {
   const [option] = local
   const key = option?.keys[0] ?? expect.unreachable()
   const keyPropertyName = KvxPropertyName.trusted('itemName')
-  expect(mountedKeyText({ keyPropertyName }, 'Pocket', { keys: [key, key] })).toBe('Pocket · itemName')
-  expect(mountedKeyText({}, 'Pocket', { keys: [key, key] })).toBe('Pocket')
-  expect(mountedKeyText({ keyPropertyName }, 'Pocket', { keys: [key] })).toBe('Pocket')
-  expect(mountedKeyText({ keyPropertyName }, 'Gone', undefined)).toBe('Gone')
+  const resourceRef = ResourceRef.local('masterData', MasterDataResourceId.trusted('md_Pocket'))
+  const shown = (mapping: { readonly keyPropertyName?: KvxPropertyName }, keys?: readonly ModelKey[]) =>
+    mountedKey(
+      { resourceRef, ...mapping },
+      { exportedResource: () => keys && option && { ...option, keys } },
+      { labelOf: () => 'Pocket', missing: 'Gone' },
+    )
+  expect(shown({ keyPropertyName }, [key, key])).toMatchObject({ text: 'Pocket · itemName' })
+  expect(shown({}, [key, key]).text).toBe('Pocket')
+  expect(shown({ keyPropertyName }).text).toBe('Gone')
+  // A stored mapping may leave the name of the only key out.
+  expect(shown({}, [key])).toEqual({ ...shown({ keyPropertyName: key.externalName }, [key]), text: 'Pocket' })
+})
+
+test('a field is offered the parameters of its type', () => {
+  const [give] = pkg.actionTransforms
+  const offered = (field: string) =>
+    fittingParameters(
+      give?.parameters.toArray() ?? [],
+      OutputMappingLeaf.resolveByName(realCatalog, actionName, path(field)),
+    ).map(({ name }) => name)
+  expect([offered('inventoryName'), offered('acquireCounts[0].count'), offered('nothing')]).toEqual([
+    ['bag'],
+    ['amount'],
+    [],
+  ])
 })
 
 const choice: Pick<FormField, 'type' | 'name'> = {
@@ -89,6 +119,15 @@ test.each<[string, OutputParameterMapping, object]>([
   ['a choice', OutputParameterMapping.static(path('a'), 'fast'), { text: 'Fast' }],
   ['a placeholder', OutputParameterMapping.defaultPlaceholder(path('a')), { text: '{userId}' }],
   [
+    'a key of another resource',
+    {
+      kind: 'mountedResourceProperty',
+      parameterName: path('a'),
+      resourceRef: ResourceRef.local('masterData', MasterDataResourceId.trusted('md_Pocket')),
+    },
+    { text: 'Pocket' },
+  ],
+  [
     'a key that the resource gives',
     { kind: 'resourceKey', parameterName: path('given') },
     { text: 'pocket', from: 'pages:masterDataResourceEditor.fromResource' },
@@ -99,6 +138,11 @@ test.each<[string, OutputParameterMapping, object]>([
     { text: '', from: 'pages:masterDataResourceEditor.filledByResource' },
   ],
 ])('%s is shown as it is', (_, mapping, shown) => {
-  const context = { field: choice, language: 'en', keyValues: { given: 'pocket' }, mounted: 'Pocket' } as const
+  const context = {
+    field: choice,
+    language: 'en',
+    keyValues: { given: 'pocket' },
+    mountedText: () => 'Pocket',
+  } as const
   expect(shownMapping(mapping, context)).toMatchObject(shown)
 })

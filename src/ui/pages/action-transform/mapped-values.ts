@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
+import { compatibleParameters } from '#core/editing/action-transforms/mapping-kinds.ts'
 import type { ResourceOption, TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
@@ -10,8 +11,10 @@ import type {
   OutputParameterMapping,
   PlaceholderMapping,
 } from '#core/model/action-transforms/output-mapping.ts'
+import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import type { MappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { isMountedPropertyAssignable } from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
 import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
@@ -77,15 +80,31 @@ export function namedEntryIn(
     : { location, name: textOf(value) }
 }
 
-/** The resource whose key a field takes, with the name of the key where it has several. */
-export const mountedKeyText = (
-  { keyPropertyName }: Pick<MountedResourcePropertyMapping, 'keyPropertyName'>,
-  label: string,
-  option: Pick<ResourceOption, 'keys'> | undefined,
-): string =>
-  option !== undefined && option.keys.length > 1 && keyPropertyName !== undefined
-    ? `${label} · ${keyPropertyName}`
-    : label
+type MountedTexts = {
+  readonly labelOf: (option: ResourceOption) => string
+  /** Of a resource that is gone, or that the transform may no longer name. */
+  readonly missing: string
+}
+
+/** A key of a resource that fills a field: as the list of keys knows it, and with its name where there are several. */
+export function mountedKey(
+  { resourceRef, keyPropertyName }: Pick<MountedResourcePropertyMapping, 'resourceRef' | 'keyPropertyName'>,
+  imports: Pick<TransformResourceImports, 'exportedResource'>,
+  { labelOf, missing }: MountedTexts,
+): { readonly id: string; readonly text: string } {
+  const resource = ResourceRef.toKey(resourceRef)
+  const option = imports.exportedResource(resource)
+  const keyName = keyPropertyName ?? option?.keys[0]?.externalName
+  const label = option === undefined ? missing : labelOf(option)
+  const isOneOfSeveral = option !== undefined && option.keys.length > 1 && keyPropertyName !== undefined
+  return { id: `${resource}#${keyName}`, text: isOneOfSeveral ? `${label} · ${keyPropertyName}` : label }
+}
+
+/** The parameters of a transform that a field can take; none for a field that the action lacks. */
+export const fittingParameters = (
+  parameters: readonly ActionTransformParameter[],
+  target: MappingLeaf | undefined,
+): readonly ActionTransformParameter[] => (target === undefined ? [] : compatibleParameters(parameters, target))
 
 type ShownMapping = {
   /** Absent for what fills a field that the action does not have. */
@@ -93,14 +112,14 @@ type ShownMapping = {
   readonly language: Language
   /** What the resource of the output gives to its fields. */
   readonly keyValues: StaticObject
-  /** Of the resource whose key is taken. */
-  readonly mounted: string
+  /** What is said of a key that another resource gives. */
+  readonly mountedText: (mapping: MountedResourcePropertyMapping) => string
 }
 
 /** What fills a field, where nobody can change it, and where that comes from. Without a text it is not set. */
 export function shownMapping(
   mapping: OutputParameterMapping,
-  { field, language, keyValues, mounted }: ShownMapping,
+  { field, language, keyValues, mountedText }: ShownMapping,
 ): { readonly text: string | undefined; readonly from?: TextKey } {
   switch (mapping.kind) {
     case 'parameter':
@@ -110,7 +129,7 @@ export function shownMapping(
     case 'placeholder':
       return { text: mapping.value, from: 'pages:resource.source.kind.placeholder' }
     case 'mountedResourceProperty':
-      return { text: mounted, from: 'pages:resource.source.kind.resourceKey' }
+      return { text: mountedText(mapping), from: 'pages:resource.source.kind.resourceKey' }
     case 'resourceKey': {
       const text = textOf(keyValues[mapping.parameterName])
       const state = text === '' ? 'filledByResource' : 'fromResource'
