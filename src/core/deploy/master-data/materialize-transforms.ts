@@ -17,12 +17,19 @@ import { projectActionGroup } from '#core/deploy/expansion/row-json/action-value
 import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ExpandedEntry, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { contextBehindParents } from '#core/deploy/reads/source-reads/binding-source-read.ts'
-import { cellWriterOf, sentReferenceValue } from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'
+import { valueTypeWarnings } from '#core/deploy/reads/source-reads/property-values.ts'
+import {
+  cellWriterOf,
+  sentReferenceValue,
+  sentRefValueWarnings,
+} from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'
+import type { SourceReadContext } from '#core/deploy/reads/source-reads/source-read-context.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
-import { requirePackage } from '#core/model/project/project-package.ts'
+import { type RefTargetRequest, requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { resolveActionProgramTargetShape } from '#core/transforms/requests/action-values.ts'
@@ -162,13 +169,33 @@ function overlayEvaluator(
   const { effectiveProperties: properties, properties: declared } = hostResolution.resolved
   const { canonicalType } = hostResolution
   const rows = canonicalType && instanceResolver.scopedRowSource({ canonicalType }).selection
-  const asSentIn = (row: MountedRow) => (propertyId: PropertyId, value: StaticValue) => {
+  const referenceAt = (propertyId: PropertyId): RefTargetRequest | undefined => {
     const property = properties.byId.get(propertyId)
     const targetTypeId = property && PropertyType.referencedTypeId(property.type, { includeInline: false })
-    if (targetTypeId === undefined) return value
-    const { packageId: declaringPackageId } = declared.requireDeclaringType(propertyId)
+    return targetTypeId && { declaringPackageId: declared.requireDeclaringType(propertyId).packageId, targetTypeId }
+  }
+  const asSentIn = (row: MountedRow) => (propertyId: PropertyId, value: StaticValue) => {
+    const reference = referenceAt(propertyId)
+    if (reference === undefined) return value
     const writer = cellWriterOf(rows?.cellProvenanceOf(row), propertyId, project) ?? host
-    return sentReferenceValue(value, { declaringPackageId, targetTypeId }, { writer, project })
+    return sentReferenceValue(value, reference, { writer, project })
+  }
+  const faultsIn = (instance: MountedRow) => (property: DomainTypeProperty, value: StaticValue) => {
+    const cellProvenance = rows?.cellProvenanceOf(instance)
+    const context: SourceReadContext = {
+      instance,
+      ...(cellProvenance && { cells: { cellProvenance } }),
+      sourceResource: resource,
+      scope,
+      parameterName: ACTION_PROGRAM_PATH,
+      visitedParentResourceIds: new Set(),
+      instanceResolver,
+    }
+    const reference = referenceAt(property.id)
+    return [
+      ...valueTypeWarnings(property, value, context),
+      ...(reference === undefined ? [] : sentRefValueWarnings(property, value, context, reference)),
+    ]
   }
   return {
     overlay,
@@ -179,7 +206,9 @@ function overlayEvaluator(
         return undefined
       }
       const cells = rows?.cellProvenanceOf(row)
-      const call = { transforms, resource, properties, asSent: asSentIn(row), cells, warningInstanceId }
+      const asSent = asSentIn(row)
+      const faultsOf = faultsIn(row)
+      const call = { transforms, resource, properties, asSent, faultsOf, cells, warningInstanceId }
       const resolved = resolveTransformArgumentsForRow(args, row, found.target, call)
       for (const warning of resolved.diagnostics) report(warning)
       if (resolved.incomplete !== undefined) {

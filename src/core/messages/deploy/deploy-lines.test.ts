@@ -366,8 +366,16 @@ test.each<[string, object, string]>([
   expect(linesFor({ core: items('1', 'gold', '3') })).toEqual([line])
 })
 
-test.each<[string, unknown, readonly string[]]>([
+test.each<[string, unknown, readonly string[], type?: string]>([
   ['a number', 5, []],
+  ['nothing', null, ['Offer › fee: The action transform "pay" needs a value here. Enter a value. Rows: small']],
+  ['a choice', 'high', [], 'enum high low'],
+  [
+    'an unknown choice',
+    'none',
+    ['Offer › fee: The value is not one of the choices. Choose another value. Rows: small'],
+    'enum high low',
+  ],
   ['text', 'seven', ['Offer › fee: The value is not a whole number. Enter another value. Rows: small']],
   ['a fraction', 1.5, ['Offer › fee: The value is not a whole number. Enter another value. Rows: small']],
   [
@@ -375,39 +383,44 @@ test.each<[string, unknown, readonly string[]]>([
     3_000_000_000,
     ['Offer › fee: The number is not between -2147483648 and 2147483647. Enter another value. Rows: small'],
   ],
-])('a price that an extension lays over the own one takes %s from a row, or the cell is told', (_, fee, lines) => {
-  const pay = { target: { kind: 'selected', transformPackageId: 'event', transformId: 'at_pay' } }
-  const price = { parameterName: 'price', source: { kind: 'domainProperty', propertyId: 'prop_fee' } }
-  const laid = { targetPropertyId: 'prop_price', mode: 'replace', invocation: { ...pay, arguments: [price] } }
-  const packages: ShortProject = {
-    core: {
-      types: { Offer: { properties: { price: 'consumeAction[]', fee: 'int32' } } },
-      rows: { Offer: { small: { fee }, large: { fee: 9 } } },
-      masterData: {
-        Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchanges',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id' },
-          groups: { consumeActions: { kind: 'domainProperty', source: directSourceOf('Offer.price') } },
+])(
+  'a price that an extension lays over the own one takes %s from a row, or the cell is told',
+  (_, fee, lines, type = 'int32') => {
+    const pay = { target: { kind: 'selected', transformPackageId: 'event', transformId: 'at_pay' } }
+    const price = { parameterName: 'price', source: { kind: 'domainProperty', propertyId: 'prop_fee' } }
+    const laid = { targetPropertyId: 'prop_price', mode: 'replace', invocation: { ...pay, arguments: [price] } }
+    const isNumber = type === 'int32'
+    const consumeValue = isNumber ? 'price' : 'static 1'
+    const packages: ShortProject = {
+      core: {
+        types: { Offer: { properties: { price: 'consumeAction[]', fee: type } } },
+        rows: { Offer: { small: { fee }, large: { fee: isNumber ? 9 : 'low' } } },
+        masterData: {
+          Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+          Offers: {
+            model: 'exchange/RateModel',
+            parent: 'Exchanges',
+            mount: 'Offer',
+            bindings: { name: 'Offer.id' },
+            groups: { consumeActions: { kind: 'domainProperty', source: directSourceOf('Offer.price') } },
+          },
         },
       },
-    },
-    event: {
-      on: ['core'],
-      transforms: {
-        pay: {
-          category: 'consume',
-          parameters: { price: 'int32' },
-          outputs: [{ action: 'KvxStamina:ConsumeStaminaByUserId', request: { ...STAMINA, consumeValue: 'price' } }],
+      event: {
+        on: ['core'],
+        transforms: {
+          pay: {
+            category: 'consume',
+            parameters: { price: isNumber ? type : { type: { kind: 'enum', values: ['high', 'low'] } } },
+            outputs: [{ action: 'KvxStamina:ConsumeStaminaByUserId', request: { ...STAMINA, consumeValue } }],
+          },
         },
+        overlays: { EventOffer: { of: 'core.Offer', actionPropertyTransforms: [laid] } },
       },
-      overlays: { EventOffer: { of: 'core.Offer', actionPropertyTransforms: [laid] } },
-    },
-  }
-  expect(linesFor(packages)).toEqual(lines)
-})
+    }
+    expect(linesFor(packages)).toEqual(lines)
+  },
+)
 
 test('a change of a row whose package the changing one no longer knows keeps the row from being sent without it', () => {
   const linesWith = (on: readonly string[], isSent = true): readonly string[] => {

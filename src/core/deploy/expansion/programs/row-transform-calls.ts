@@ -8,7 +8,7 @@ import type {
   TransformArgument,
   TransformInvocation,
 } from '#core/model/bindings/transform-invocation.ts'
-import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -83,6 +83,8 @@ export type StoredRowCall = {
   readonly properties: EffectiveProperties
   /** What the property holds, with references by the ids of rows as they are sent. */
   readonly asSent: (propertyId: PropertyId, value: StaticValue) => StaticValue
+  /** What is wrong with a value for its property, whatever the transform does with it. */
+  readonly faultsOf: (property: DomainTypeProperty, value: StaticValue) => readonly BindingExpansionWarning[]
   readonly cells: CellProvenance | undefined
   readonly warningInstanceId: MountedRowId
 }
@@ -106,8 +108,11 @@ export const resolveTransformArgumentsForRow = (
 ): ResolvedInvocationArguments =>
   resolveTransformInvocationArguments(target, args, {
     ...storedRowTransformRun(row, stored),
-    readProperty({ propertyId }) {
+    readProperty({ propertyId }, report) {
       const value = PropertyValueRead.effectiveValue(row, propertyId, stored.properties)
+      const property = propertyId === RESERVED_ID ? undefined : stored.properties.byId.get(propertyId)
+      const faults = value === undefined || property === undefined ? [] : stored.faultsOf(property, value)
+      for (const fault of faults) report(fault)
       return {
         kind: 'read',
         value: value === undefined ? undefined : stored.asSent(propertyId, value),

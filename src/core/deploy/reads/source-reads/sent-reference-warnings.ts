@@ -133,8 +133,8 @@ export function sentRefValueWarnings(
   property: DomainTypeProperty,
   value: StaticValue,
   context: SourceReadContext,
+  reference: RefTargetRequest | undefined = refTargetOf(context, property),
 ): readonly UnsentReferenceWarning[] {
-  const reference = refTargetOf(context, property)
   const target = reference && sentTargetOf(context, reference)
   if (reference === undefined || target?.rows === undefined) return []
   const { type, rows } = target
