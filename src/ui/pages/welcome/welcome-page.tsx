@@ -26,6 +26,8 @@ export function WelcomePage() {
 
   const isOpening = (path: string | undefined) => opening.some((project) => project.path === path)
   const listed = recent.kind === 'read' ? recent.projects : []
+  // Known once the list is there, so that no button changes its looks under the pointer.
+  const next = recent.kind === 'reading' ? undefined : recent.kind === 'read' && listed.length === 0 ? 'create' : 'open'
   const unlisted = opening.find(({ path }) => listed.every(({ displayPath }) => displayPath !== path))
   const isSlow = useStillBusy(unlisted !== undefined)
   return (
@@ -41,12 +43,20 @@ export function WelcomePage() {
         </header>
         <div className="flex flex-wrap items-center gap-2">
           <Tooltip content={shortcutText('openProject')} side="bottom">
-            <Button variant="primary" onClick={() => runFrameCommand('openProject')} testId="open-project">
+            <Button
+              {...(next === 'open' && { variant: 'primary' })}
+              onClick={() => runFrameCommand('openProject')}
+              testId="open-project"
+            >
               {t('pages:welcome.openProject')}
             </Button>
           </Tooltip>
           <Tooltip content={shortcutText('createProject')} side="bottom">
-            <Button onClick={() => runFrameCommand('createProject')} testId="create-project">
+            <Button
+              {...(next === 'create' && { variant: 'primary' })}
+              onClick={() => runFrameCommand('createProject')}
+              testId="create-project"
+            >
               {t('pages:welcome.createProject')}
             </Button>
           </Tooltip>
