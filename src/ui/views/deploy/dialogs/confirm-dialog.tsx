@@ -12,7 +12,7 @@ import { useIsSimpleMode, useModeTranslate } from '#ui/shell/hooks/use-mode-tran
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
-import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
+import { StackChange, stackEffectOf } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import type { NameOfEntry } from './deploy-status.ts'
 import { EntryRow } from './entry-row.tsx'
@@ -119,6 +119,10 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
             )
           })}
         </table>
+        {/* Whoever has changed a name alone must not look for it here. */}
+        {isSimple && isUnchanged(entries) && (
+          <p className="py-3 text-muted">{t('dialogs:kvxDeployAllConfirm.unchanged')}</p>
+        )}
       </div>
       <ConfirmFooter flow={flow} sentence={planSentence(plan, { ...words, nameOf, stackNameLine })} />
     </>
@@ -145,6 +149,11 @@ function entriesToLookAt(entries: readonly DeployAllEntry[]): ReadonlySet<Deploy
     }),
   )
 }
+
+const isUnchanged = (entries: readonly DeployAllEntry[]): boolean =>
+  entries
+    .filter(DeployAllEntries.hasTemplate)
+    .every(({ changeSetState: state }) => state.status === 'loaded' && stackEffectOf(state.result) === 'unchanged')
 
 const FEW_CHANGES = 10
 
