@@ -119,20 +119,20 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     return { Component: SimpleFeaturesPage }
   }),
   simpleTables: pageAt(APP_ROUTES.simpleTables, async () => {
-    const { SimpleTablesPage } = await import('#ui/pages/simple/tables-page.tsx')
+    const { SimpleTablesPage } = await import('#ui/pages/simple/tables/tables-page.tsx')
     return { Component: SimpleTablesPage }
   }),
   simpleTable: pageAt(APP_ROUTES.simpleTable, loadSimpleTablePage),
   simpleTableStructure: pageAt(APP_ROUTES.simpleTableStructure, loadSimpleTablePage),
   simpleTableUsage: pageAt(APP_ROUTES.simpleTableUsage, loadSimpleTablePage),
   simplePublish: pageAt(APP_ROUTES.simplePublish, async () => {
-    const { SimplePublishPage } = await import('#ui/pages/simple/publish-page.tsx')
+    const { SimplePublishPage } = await import('#ui/pages/simple/publish/publish-page.tsx')
     return { Component: SimplePublishPage }
   }),
 }
 
 async function loadSimpleTablePage() {
-  const { SimpleTablePage } = await import('#ui/pages/simple/table-page.tsx')
+  const { SimpleTablePage } = await import('#ui/pages/simple/tables/table-page.tsx')
   return { Component: SimpleTablePage }
 }
 

@@ -13,6 +13,7 @@ import { type SimpleTableGroup, visibleSimpleTableGroups } from '#core/editing/s
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { completeEnvironment } from '#ui/pages/simple/publish/environment.tsx'
 import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
 import { useProjectList } from '#ui/shell/hooks/use-project-list.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
@@ -27,7 +28,6 @@ import { useJudgedGame, useWorkflowRevisions } from '#ui/shell/simple/workflow-r
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type FileUpdates, useFileUpdates } from '#ui/views/codegen/update/use-file-updates.ts'
-import { completeEnvironment } from './environment.tsx'
 
 export type ShownGame = {
   readonly game: SimpleGame

@@ -12,14 +12,14 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ResolvedMasterDataEditor } from '#ui/pages/master-data-grid/entry/resolved-editor.tsx'
 import type { SimpleHeader } from '#ui/pages/master-data-grid/rows/rows-header.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { NextButton } from '#ui/pages/simple/next-button.tsx'
+import { useSimpleWords } from '#ui/pages/simple/simple-words.ts'
+import { type ShownGame, useSimpleGame } from '#ui/pages/simple/use-simple-game.ts'
 import { useRowOwnerParam } from '#ui/shell/selectors/row-owner-param.ts'
 import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
-import { NextButton } from './next-button.tsx'
-import { useSimpleWords } from './simple-words.ts'
 import { StructureTab } from './structure-tab.tsx'
 import { TableList } from './table-list.tsx'
 import { UsageTab } from './usage-tab.tsx'
-import { type ShownGame, useSimpleGame } from './use-simple-game.ts'
 
 const TABS = ['data', 'structure', 'usage'] as const
 

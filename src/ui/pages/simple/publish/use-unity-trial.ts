@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { UnityVerification } from '#core/contract/unity-channels.ts'
+import type { ShownGame } from '#ui/pages/simple/use-simple-game.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useWorkflowRevisions } from '#ui/shell/simple/workflow-revisions.ts'
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
-import type { ShownGame } from './use-simple-game.ts'
 
 /** What came of it when Unity tried the files. */
 export type UnityTrial = { readonly kind: 'notYet' | 'passed' } | { readonly kind: 'failed'; readonly message: string }

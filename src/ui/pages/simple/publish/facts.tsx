@@ -1,0 +1,45 @@
+import { Check, Circle, CircleAlert, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { buttonClassName } from '#ui/kit/button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
+import type { ShownGame } from '#ui/pages/simple/use-simple-game.ts'
+import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
+
+export type BoxProps = { readonly shown: ShownGame; readonly words: SimpleWords }
+
+export const nextStepOf = ({ steps }: ShownGame) => steps.find(({ state }) => state === 'next')?.id
+
+export const momentOf = (at: string | undefined, { t, moment }: SimpleWords): ReactNode =>
+  at === undefined ? <span className="text-muted">{t('pages:simple.publish.notYet')}</span> : moment(at)
+
+const MARKS = {
+  passed: <Check aria-hidden="true" className="size-4 shrink-0 text-success" />,
+  failed: <CircleAlert aria-hidden="true" className="size-4 shrink-0 text-destructive" />,
+  warned: <TriangleAlert aria-hidden="true" className="size-4 shrink-0 text-warning" />,
+  open: <Circle aria-hidden="true" className="size-4 shrink-0 text-muted" />,
+} as const
+
+export const Marked = ({ mark, children }: { readonly mark: keyof typeof MARKS; readonly children: ReactNode }) => (
+  <span className="flex items-center gap-1.5">
+    {MARKS[mark]}
+    <span className="min-w-0">{children}</span>
+  </span>
+)
+
+type ShowInAdvancedModeProps = { readonly to: string; readonly variant?: 'plain' | 'primary' }
+
+export function ShowInAdvancedMode({ to, variant = 'plain' }: ShowInAdvancedModeProps) {
+  const t = useTranslate()
+  return (
+    <Link
+      to={to}
+      state={ACROSS_MODES}
+      className={buttonClassName(variant, 'small')}
+      data-testid="show-in-advanced-mode"
+    >
+      {t('common:mode.showAdvanced')}
+    </Link>
+  )
+}

@@ -1,0 +1,112 @@
+import { APP_ROUTES } from '#core/contract/app-routes.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { FactBox, FactLine } from '#ui/kit/layout/fact-box.tsx'
+import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
+import { useSimpleOnboardingCompletion } from '#ui/shell/simple/publication-store.ts'
+import { type BoxProps, Marked, momentOf, nextStepOf, ShowInAdvancedMode } from './facts.tsx'
+import { type UnityTrial, useUnityTrial } from './use-unity-trial.ts'
+
+/** The files of the game, and what came of them in Unity. */
+export function UnityProject({ shown, words }: BoxProps) {
+  const { t } = words
+  const { updates, game } = shown
+  const { unityProject, busy } = updates
+  const trial = useUnityTrial(shown)
+  const folder =
+    unityProject?.kind === 'linked'
+      ? unityProject.project.displayPath
+      : unityProject?.kind === 'unusable'
+        ? unityProject.displayPath
+        : undefined
+  const { unityUpdate } = useSimpleOnboardingCompletion()
+  return (
+    <FactBox
+      title={t('pages:simple.publish.unity')}
+      description={t('pages:simple.publish.unityHint')}
+      testId="publish-unity"
+      action={
+        <Button
+          variant={nextStepOf(shown) === 'unity' ? 'primary' : 'plain'}
+          held={busy !== null}
+          onClick={updates.update}
+          testId="simple-update-button"
+        >
+          {busy ?? t('pages:simple.action.update')}
+        </Button>
+      }
+    >
+      <FactLine
+        label={t('pages:simple.publish.folder')}
+        values={[
+          {
+            key: 'folder',
+            value:
+              folder === undefined ? (
+                <span className="text-muted">{t('pages:simple.fact.noUnityProject')}</span>
+              ) : (
+                <span title={folder} className="block truncate">
+                  {folder}
+                </span>
+              ),
+            ...(folder !== undefined && {
+              action: (
+                <Button
+                  variant="quiet"
+                  size="small"
+                  className="-mr-2"
+                  held={busy !== null}
+                  onClick={updates.changeDestination}
+                  testId="change-unity-folder"
+                >
+                  {t('pages:codegen.change')}
+                </Button>
+              ),
+            }),
+          },
+          ...(unityProject?.kind === 'linked' && unityProject.environmentFile === null
+            ? [{ key: 'signIn', value: <Marked mark="open">{t('pages:simple.usage.cannotSignIn')}</Marked> }]
+            : []),
+          ...(game.unity.state === 'refused'
+            ? [
+                {
+                  key: 'refused',
+                  value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
+                  action: <ShowInAdvancedMode to={APP_ROUTES.codegen} />,
+                },
+              ]
+            : []),
+        ]}
+      />
+      <FactLine
+        label={t('pages:simple.publish.lastUpdated')}
+        testId="unity-last"
+        values={[{ key: 'at', value: momentOf(unityUpdate?.at, words) }]}
+      />
+      <FactLine
+        label={t('pages:simple.publish.built')}
+        testId="unity-built"
+        values={[{ key: 'built', value: <Trial trial={trial.built} words={words} /> }]}
+      />
+      <FactLine
+        label={t('pages:simple.publish.played')}
+        testId="unity-played"
+        values={[{ key: 'played', value: <Trial trial={trial.played} words={words} /> }]}
+      />
+    </FactBox>
+  )
+}
+
+function Trial({ trial, words: { t } }: { readonly trial: UnityTrial; readonly words: SimpleWords }) {
+  switch (trial.kind) {
+    case 'passed':
+      return <Marked mark="passed">{t('pages:simple.publish.withoutErrors')}</Marked>
+    case 'failed':
+      return <Marked mark="failed">{trial.message}</Marked>
+    default:
+      return (
+        <Marked mark="open">
+          <span className="text-muted">{t('pages:simple.publish.notYet')}</span>
+        </Marked>
+      )
+  }
+}
