@@ -8,6 +8,7 @@ import {
   isOrderingComparisonOp,
 } from '#core/values/conditions/requirement-condition.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import { convertedValue } from '#core/values/types/converted-value.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 
 /** Lists and actions cannot be compared. */
@@ -41,9 +42,10 @@ export function changeConditionOperator(
   return operator === condition.operator && changed.value === condition.value ? undefined : changed
 }
 
-/** The condition for a parameter that has another type now. */
+/** The condition for a parameter that has another type now. Its value goes along where it can be read there. */
 function suitedTo(condition: TransformCondition, type: ParameterType): TransformCondition {
-  const { sourceParameter, operator, value } = condition
+  const { sourceParameter, operator } = condition
+  const value = convertedValue(condition.value, type)
   const isMismatch = TransformCondition.collectStructuralIssues({ sourceParameter, operator: 'eq', value }, type).some(
     ({ code }) => code === 'conditionValueMismatch',
   )

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -114,7 +115,7 @@ test.each<[string, Parts, Parts, Parts, Parts]>([
   expect(rebaseTransform(theirs, after)).toEqual(after)
 })
 
-test('a condition loses the value that does not suit its parameter, unless it never did', () => {
+test('the value of a condition goes along when its parameter gets another type, if it can be read there', () => {
   const comparing = (type: string, value: unknown, operator = 'gte') => ({
     parameters: { count: type, bonus: 'int32' },
     outputs: [
@@ -127,14 +128,48 @@ test('a condition loses the value that does not suit its parameter, unless it ne
       },
     ],
   })
-  const [before, after] = [comparing('int32', 5), comparing('string', 5)].map((parts) => withParts(parts))
-  if (before === undefined || after === undefined) throw new Error('There are two projects')
-  // Somebody else has written another value meanwhile.
-  const present = withParts(comparing('int32', 7))
-  for (const project of [before, present]) {
-    const edited = afterPackageCommands(project, 'game', edit(before, after))
-    expect(transformOf(edited)).toEqual(transformOf(withParts(comparing('string', null, 'eq'))))
+  const before = withParts(comparing('int32', 5))
+  // In the last case somebody else has written another value meanwhile.
+  for (const [type, present, expected] of [
+    ['string', before, comparing('string', '5', 'eq')],
+    ['bool', before, comparing('bool', true, 'eq')],
+    ['string', withParts(comparing('int32', 7)), comparing('string', '7', 'eq')],
+  ] as const) {
+    const edited = afterPackageCommands(present, 'game', edit(before, withParts(comparing(type, 5))))
+    expect(transformOf(edited)).toEqual(transformOf(withParts(expected)))
   }
+})
+
+test('so does what calls in all packages state for the parameter', () => {
+  const projectWith = (type: string, count: unknown) => {
+    const source = { kind: 'static', value: count }
+    const call = { target: { kind: 'selected', transformPackageId: 'game', transformId: 'at_give' } }
+    return buildProject({
+      game: { transforms: { give: { parameters: { count: type, bonus: 'int32' }, outputs: [a] } as ShortTransform } },
+      event: {
+        on: ['game'],
+        transforms: {
+          gift: {
+            outputs: [
+              {
+                kind: 'delegation',
+                invocation: {
+                  ...call,
+                  arguments: [
+                    { parameterName: 'count', source },
+                    { parameterName: 'bonus', source: { kind: 'static', value: 3 } },
+                  ],
+                },
+              },
+            ],
+          } as ShortTransform,
+        },
+      },
+    })
+  }
+  const before = projectWith('int32', 5)
+  const after = afterPackageCommands(before, 'game', edit(before, projectWith('string', 5)))
+  expect(Array.from(after, packageToSnapshotDto)).toEqual(Array.from(projectWith('string', '5'), packageToSnapshotDto))
 })
 
 test('a field that would be filled twice is refused, unless it was before', () => {

@@ -3,15 +3,19 @@ import type { ActionTransform } from '#core/model/action-transforms/action-trans
 import { introducedTransformSaveBlockers } from '#core/model/action-transforms/save-blockers.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { collectTransformStructuralIssues } from '#core/model/action-transforms/transform-structure.ts'
+import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import { mapPackageCalls } from '#core/model/packages/package-calls.ts'
 import { commitPackageMutation, type PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { nameValidationCause, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { convertedValue } from '#core/values/types/converted-value.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { withSuitedConditions } from './condition-changes.ts'
 import { rebaseTransform, type TransformEdit } from './rebase-transform.ts'
@@ -55,7 +59,7 @@ export type StoredTransformEdit = TransformEdit & { readonly packageId: PackageI
  */
 export const editActionTransform =
   (edit: TransformEdit): PackageCommand<StoredTransformEdit, ApplicationError> =>
-  ({ pkg }) => {
+  ({ project, pkg }) => {
     const present = pkg.actionTransforms.get(edit.base.id)
     if (present === undefined) {
       return Result.failure(toApplicationError(CoreError.notFound('ActionTransform', edit.base.id)))
@@ -67,13 +71,39 @@ export const editActionTransform =
     }
     const editable = Result.mapError(editablePackageFromPackage(pkg), toApplicationError)
     return Result.flatMap(editable, (own) => {
-      const updated = EditablePackage.updateActionTransform(own, next)
-      return Result.map(Result.mapError(updated, toApplicationError), (changed) => ({
-        edit: changed,
-        result: { packageId: pkg.id, base: present, edited: next },
+      const result = { packageId: pkg.id, base: present, edited: next }
+      const after = Result.flatMap(EditablePackage.updateActionTransform(own, next), (changed) =>
+        commitPackageMutation(project, pkg.id, { edit: changed, result }),
+      )
+      return Result.map(Result.mapError(after, toApplicationError), (changed) => ({
+        project: withConvertedArguments(changed, result),
+        result,
       }))
     })
   }
+
+/** What calls in all packages state for a parameter takes its new type, as far as it can be read there. */
+function withConvertedArguments(project: Project, { packageId, base, edited }: StoredTransformEdit): Project {
+  const typesBefore = new Map(base.parameters.toArray().map(({ name, type }) => [name, type]))
+  const changed = edited.parameters.toArray().filter(({ name, type }) => (typesBefore.get(name) ?? type) !== type)
+  if (changed.length === 0) return project
+  const types = new Map(changed.map(({ name, type }) => [name, type]))
+  const target = TransformTarget.selected(packageId, edited.id)
+  return Array.from(project).reduce((current, pkg) => {
+    if (!pkg.isEditable) return current
+    const converted = mapPackageCalls(pkg, (call) => {
+      if (!TransformTarget.equals(call.target, target)) return call
+      const args = mapIfChanged(call.arguments, (argument) => {
+        const { source, parameterName } = argument
+        const type = types.get(parameterName)
+        if (source.kind !== 'static' || type === undefined) return argument
+        return withMembers(argument, { source: withMembers(source, { value: convertedValue(source.value, type) }) })
+      })
+      return args === call.arguments ? call : { ...call, arguments: args }
+    })
+    return Result.unwrapInvariant(current.withReplacedPackage(converted), 'the project holds its packages')
+  }, project)
+}
 
 /** Two edits in a row of the same place, as one: what was changed and taken back leaves what others have put there. */
 export function joinedTransformEdit(
