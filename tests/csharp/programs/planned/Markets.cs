@@ -43,5 +43,6 @@ static class Tests
         gone.Dispose();
         await Throws("Cannot access a disposed object.\nObject name: 'OfferBinder'.", () => gone.Buy(1), "a row that is closed");
         Equal("warning: OfferBinder: there is no row 'shield'.", Log(), "the console");
+        await RandomChanges.Try(kvx, session);
     });
 }

@@ -42,5 +42,6 @@ static class Tests
         var small = await BoxBinder.CreateAsync((BoxId)"small", (BoxId)"big", kvx, session);
         Equal("big small, Small ", $"{string.Join(" ", boxes.Select(box => box.Id))}, {small.Title} {small.Shelf}", "boxes in boxes");
         Equal("warning: RingBinder: there is no row 'iron'.", Log(), "the console");
+        await RandomChanges.Try(kvx, session);
     });
 }
