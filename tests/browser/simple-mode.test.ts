@@ -179,6 +179,14 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     const { page, shell, games } = await openGame({ rows: FIRST_ROWS })
     const logged: string[] = []
     page.on('console', (message) => logged.push(message.text()))
+    const unity = join(games, 'client')
+    writeFilesIn(unity, UNITY_PROJECT)
+    shell.folderAnswers.push(unity)
+    shell.buttonAnswers.push(0)
+    await page.getByTestId('nav-simple-publish').click()
+    await page.getByTestId('simple-update-button').click()
+    await page.getByTestId('update-success').waitFor()
+    await page.getByTestId('nav-simple-home').click()
     await page.getByTestId('step-deploy-action').click()
     await signIn(page)
     await page.locator('[data-testid=sign-in-region]:focus').fill('region-1')
@@ -188,18 +196,13 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     await page.locator('[data-testid=deploy-close]:focus').press('Enter')
     await stateOf(page, 'deploy', 'done').waitFor()
 
-    const unity = join(games, 'client')
-    writeFilesIn(unity, UNITY_PROJECT)
-    shell.folderAnswers.push(unity)
-    shell.buttonAnswers.push(0)
-    await page.getByTestId('nav-simple-publish').click()
-    await page.getByTestId('simple-update-button').click()
-    await page.getByTestId('update-success').waitFor()
+    // Before it was published there was nothing to sign in to.
+    await factOf(page, 'unity', /cannot sign in yet/).waitFor()
+    await page.getByTestId('step-unity-action').click()
+    await stateOf(page, 'unity', 'done').waitFor()
     expect(readFileSync(join(unity, 'Assets/KvxEnvironment.asset'), 'utf8')).toContain('secret-1')
     const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))
     expect([kept, ...logged, await page.content()].join()).not.toContain('secret-1')
-    await page.getByTestId('nav-simple-home').click()
-    await stateOf(page, 'unity', 'done').waitFor()
 
     const edit = async (table: string, present: string, text: string) => {
       await page.getByTestId('nav-simple-tables').click()

@@ -91,6 +91,7 @@ test('published means that the game has what the project would send', async () =
   const after = (project: Project, unity: SimpleGame['unity'] = { state: 'never' }) =>
     stepsOf(project, { records, unity }).slice(4)
   expect(after(game)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])
+  expect(after(game, { state: 'cannotSignIn' })).toEqual([`done: published ${AT}`, 'next: cannotSignIn'])
   expect(after(game, { state: 'current', at: AT })).toEqual([`done: published ${AT}`, `done: updated ${AT}`])
   const renamed = await gameWithFeatures({ rows: withItem({ bag: 'main', name: { ...name, en: 'Longbow' } }) })
   expect(after(renamed)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])

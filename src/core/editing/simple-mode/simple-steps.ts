@@ -26,7 +26,7 @@ export type SimpleFact =
   | { readonly kind: 'needsProgrammer' }
   | { readonly kind: 'published'; readonly at: string }
   | { readonly kind: 'changedSince'; readonly at: string; readonly packageIds: readonly PackageId[] }
-  | { readonly kind: 'noUnityProject' | 'neverUpdated' | 'codeRefused' }
+  | { readonly kind: 'noUnityProject' | 'neverUpdated' | 'codeRefused' | 'cannotSignIn' }
   | { readonly kind: 'updated' | 'unityChangedSince'; readonly at: string }
 
 /** "others": somebody else does it, and nobody here waits for that. */
@@ -48,8 +48,8 @@ export type SimpleDeployment = {
   readonly publication: Publication
 }
 
-/** The Unity project of this computer. "unknown": not found out yet. */
-export type SimpleUnity = { readonly state: 'unlinked' | 'unknown' | 'refused' } | Publication
+/** The Unity project of this computer. "unknown": not found out yet. "cannotSignIn": it was updated before the game had a server. */
+export type SimpleUnity = { readonly state: 'unlinked' | 'unknown' | 'refused' | 'cannotSignIn' } | Publication
 
 /** All that the steps follow from. */
 export type SimpleGame = {
@@ -123,7 +123,7 @@ function stepOf(
       return 'dataValidity'
     case 'publish': {
       if (publication?.kind === 'neverPublished' || publication?.kind === 'changedSince') return 'deploy'
-      return unity.state === 'never' || unity.state === 'outdated' ? 'unity' : undefined
+      return ['never', 'outdated', 'cannotSignIn'].includes(unity.state) ? 'unity' : undefined
     }
     default:
       return assertNever(action)
@@ -212,6 +212,8 @@ function unityFact(unity: SimpleUnity): SimpleFact {
       return { kind: 'checking' }
     case 'refused':
       return { kind: 'codeRefused' }
+    case 'cannotSignIn':
+      return { kind: 'cannotSignIn' }
     case 'never':
       return { kind: 'neverUpdated' }
     case 'current':

@@ -108,6 +108,7 @@ function StepAction({ step: { id, state, fact }, shown: { updates }, words, mist
     case 'published':
       return link(SIMPLE_PUBLISH_ROUTE, t('common:button.show'))
     case 'neverUpdated':
+    case 'cannotSignIn':
     case 'unityChangedSince':
       return (
         <Button

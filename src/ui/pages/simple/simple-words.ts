@@ -59,6 +59,8 @@ function factText(fact: SimpleFact, { t, table, feature, features, day }: Omit<S
       return t(`pages:simple.fact.${fact.kind}`)
     case 'noRefusals':
       return t('pages:simple.fact.noMistakes')
+    case 'cannotSignIn':
+      return t('pages:simple.usage.cannotSignIn')
     case 'checking':
       return t('pages:simple.home.checking')
     case 'features':

@@ -37,7 +37,14 @@ export type ShownGame = {
   /** False while something is worked out anew. */
   readonly isCurrent: boolean
   readonly updates: FileUpdates
+  readonly environmentFile: EnvironmentFile
 }
+
+/**
+ * With which the game in Unity signs in. Null while it cannot, though it has a server; nothing before there is anything
+ * to tell.
+ */
+type EnvironmentFile = string | null | undefined
 
 /** What simple mode shows of the open project; nothing before its tables were listed. */
 export function useSimpleGame(): ShownGame | undefined {
@@ -48,7 +55,10 @@ export function useSimpleGame(): ShownGame | undefined {
   const target = useDeployTarget()
   const updates = useFileUpdates({ onUpdated: () => completeEnvironment(tab) })
   useEffect(followOtherPublications, [])
-  const unity = useSimpleUnity(updates, records.unityUpdate)
+  const { unityProject } = updates
+  const foundFile = unityProject?.kind === 'linked' ? unityProject.environmentFile : undefined
+  const environmentFile = foundFile === null && target === undefined ? undefined : foundFile
+  const unity = useSimpleUnity(updates, records.unityUpdate, environmentFile)
   useFilledTables(groups, records)
   const judged = judgement?.judged
   const game = useMemo((): SimpleGame | undefined => {
@@ -65,8 +75,8 @@ export function useSimpleGame(): ShownGame | undefined {
   }, [project, groups, judged, records, target, unity])
   const isCurrent = judgement?.isCurrent === true
   return useMemo(
-    () => game && { game, steps: simpleSteps(game), judged, isCurrent, updates },
-    [game, judged, isCurrent, updates],
+    () => game && { game, steps: simpleSteps(game), judged, isCurrent, updates, environmentFile },
+    [game, judged, isCurrent, updates, environmentFile],
   )
 }
 
@@ -106,7 +116,11 @@ function useFilledTables(groups: Groups | undefined, { leftEmpty }: ProjectPubli
 const QUIET_GENERATION_MS = 2000
 
 /** The files are only made where there is something to compare them with. */
-function useSimpleUnity({ unityProject }: FileUpdates, record: PublicationRecord | undefined): SimpleUnity {
+function useSimpleUnity(
+  { unityProject }: FileUpdates,
+  record: PublicationRecord | undefined,
+  environmentFile: EnvironmentFile,
+): SimpleUnity {
   const { tabId, project } = useProjectPage()
   const { project: generation } = useCSharpGeneration()
   const run = useStore(generation.last(tabId), ({ value }) => value)
@@ -126,6 +140,7 @@ function useSimpleUnity({ unityProject }: FileUpdates, record: PublicationRecord
     if (isMade && run?.outcome.kind === 'failure') return { state: 'refused' }
     if (unityPublication === undefined) return { state: 'unknown' }
     const { at, revision } = record
-    return revision === unityPublication ? { state: 'current', at } : { state: 'outdated', at, packageIds: [] }
-  }, [unityProject, record, isMade, run, unityPublication])
+    if (revision !== unityPublication) return { state: 'outdated', at, packageIds: [] }
+    return environmentFile === null ? { state: 'cannotSignIn' } : { state: 'current', at }
+  }, [unityProject, record, isMade, run, unityPublication, environmentFile])
 }

@@ -63,7 +63,7 @@ export function UnityProject({ shown, words }: BoxProps) {
               ),
             }),
           },
-          ...(unityProject?.kind === 'linked' && unityProject.environmentFile === null
+          ...(shown.environmentFile === null
             ? [{ key: 'signIn', value: <Marked mark="open">{t('pages:simple.usage.cannotSignIn')}</Marked> }]
             : []),
           ...(game.unity.state === 'refused'

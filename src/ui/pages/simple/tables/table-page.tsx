@@ -76,17 +76,11 @@ export function SimpleTablePage() {
           rowType={rowType}
           header={header}
           rowCount={table?.rowCount}
-          environmentFile={environmentFileOf(shown)}
+          environmentFile={shown?.environmentFile}
         />
       )}
     </ListAndPage>
   )
-}
-
-/** Nothing is told as long as there is no Unity project. */
-function environmentFileOf(shown: ShownGame | undefined): string | null | undefined {
-  const unityProject = shown?.updates.unityProject
-  return unityProject?.kind === 'linked' ? unityProject.environmentFile : undefined
 }
 
 function useTableHeader(title: string, tab: Tab, shown: ShownGame | undefined): Omit<SimpleHeader, 'isNextStep'> {
