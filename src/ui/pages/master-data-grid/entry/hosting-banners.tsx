@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { SimpleHeader } from '#ui/pages/master-data-grid/rows/rows-header.tsx'
 import { CreatePackageDialog } from '#ui/pages/packages/create-package-dialog.tsx'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
@@ -86,19 +87,25 @@ function NewHost({ onChooseHost }: Pick<HostingBannerProps, 'onChooseHost'>) {
   )
 }
 
+type EditorBlockedProps = { readonly reason: TableIssue; readonly header: SimpleHeader | undefined }
+
 /** In the place of rows that cannot be shown. */
-export function EditorBlocked({ reason }: { readonly reason: TableIssue }) {
+export function EditorBlocked({ reason, header }: EditorBlockedProps) {
   const t = useTranslate()
   const { tableIssueLine } = useFindingWording()
   return (
     <>
       <PageHeader
-        back={{ label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData }}
+        back={
+          header === undefined ? { label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData } : header.back
+        }
         title={t('pages:masterDataEditor.blockedTitle')}
       />
-      <CenteredStateMessage tone="destructive" testId="editor-blocked">
-        {tableIssueLine(reason)}
-      </CenteredStateMessage>
+      <main className="min-h-0 flex-1">
+        <CenteredStateMessage tone="destructive" testId="editor-blocked">
+          {tableIssueLine(reason)}
+        </CenteredStateMessage>
+      </main>
     </>
   )
 }

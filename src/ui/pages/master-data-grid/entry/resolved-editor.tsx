@@ -52,7 +52,7 @@ export function ResolvedMasterDataEditor({
     if (definitionId === undefined) return { kind: 'editPackage' }
     return definitionPkg === undefined ? { kind: 'dependencyMissing' } : { kind: 'dependency', definitionPkg }
   }, [definitionId, definitionPkg])
-  if (opened.kind === 'blocked') return <EditorBlocked reason={opened.reason} />
+  if (opened.kind === 'blocked') return <EditorBlocked reason={opened.reason} header={header} />
   const { editPkg, ensure, notice } = opened
   return (
     <MasterDataGrid
