@@ -192,6 +192,16 @@ describe('a pasted table', () => {
   })
 })
 
+test('the text of a field that comes after its project was left is told as lost', () => {
+  const table = openEditedTable(items)
+  const [edits, row, columns] = [table.edits(), table.row('sword'), table.columns()]
+  openTabs({ other: {} })
+  edits.addRow(row, columns)
+  edits.remove([row])
+  expect(table.said()).toHaveLength(2)
+  expect(refusal(edits.write(row, price, 4))).toMatch(/\w/)
+})
+
 test('what a package says of rows of others is taken back, made again and settled', () => {
   const table = openEditedTable(new EditedRows('game.Item', 'event'))
   const own = openEditedTable(items)
