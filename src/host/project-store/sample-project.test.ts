@@ -16,12 +16,13 @@ import { createProjectFolderRepository } from './load/project-folder-repository.
 test('the sample project loads without a diagnostic, and a save changes none of its bytes', async () => {
   const projectDir = copySampleProject()
   onTestFinished(() => rmSync(projectDir, { recursive: true }))
+  const files = filesIn(projectDir)
   const repository = createProjectFolderRepository()
   const { data, diagnostics } = Result.unwrap(await repository.load(projectDir, realCatalog))
   expect(diagnostics).toEqual([])
   const saved = await repository.save(projectDir, data.project, data.lockEntries)
   expect(saved).toMatchObject({ kind: 'success', value: { diagnostics: [] } })
-  expect(filesIn(projectDir)).toEqual(filesIn(SAMPLE_PROJECT_DIR))
+  expect(filesIn(projectDir)).toEqual(files)
 })
 
 test('no resource of the sample project has an error', async () => {
