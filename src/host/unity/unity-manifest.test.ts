@@ -49,6 +49,12 @@ test('only what is too old is raised, and no other line of the file changes', ()
   ])
 })
 
+test('the byte order mark of some editors stays', () => {
+  const manifest = Result.unwrap(parseUnityManifest('\uFEFF{ "dependencies": { "a": "1.0.0" } }'))
+  const raised = [{ packageName: 'a', from: '1.0.0', to: '1.1.0' }]
+  expect(changedManifestText(manifest, { raised, added: [] })).toBe('\uFEFF{ "dependencies": { "a": "1.1.0" } }')
+})
+
 test.each([
   ['{', { kind: 'notJson' }],
   ['[]', { kind: 'notObject' }],

@@ -20,7 +20,8 @@ export type UnityManifest = {
 }
 
 export function parseUnityManifest(text: string): Result<UnityManifest, UnityManifestProblem> {
-  const content = parseJson(text)
+  // Some editors begin a file with a byte order mark.
+  const content = parseJson(text.replace(/^\uFEFF/, ''))
   if (content === undefined) return Result.failure({ kind: 'notJson' })
   if (!isPlainObject(content)) return Result.failure({ kind: 'notObject' })
   const { dependencies } = content
