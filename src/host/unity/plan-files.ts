@@ -40,6 +40,8 @@ export type GeneratedFilesPlan = {
   readonly changed: readonly PlannedFile[]
   /** Generated earlier and not any more. */
   readonly removed: readonly RemovedFile[]
+  /** Scripts that go as well, while another one gets their name. */
+  readonly replaced: readonly RemovedFile[]
   /** What stands beside generated files that are gone already. */
   readonly looseMetas: readonly string[]
   /** Those that the removed files leave empty, each behind those inside it. */
@@ -83,6 +85,12 @@ export function* planManagedFiles(
     ({ path, guid }) => isGeneratedGuid(guid) && !targets.has(path) && !left.has(path) && !needed.has(path),
   )
   const removed = outdated.filter(({ path }) => folder.entries.get(path) === 'file')
+  const guids = new Set(files.map(({ guid }) => guid))
+  const replaced = [...targets].flatMap((path) => {
+    const guid = folder.guids.get(path)
+    const isGone = guid !== undefined && path.endsWith('.cs') && isGeneratedGuid(guid) && !guids.has(guid)
+    return isGone && folder.entries.has(path) ? [{ path, guid }] : []
+  })
   const looseMetas = outdated.filter(({ path }) => !folder.entries.has(path)).map(({ path }) => path)
   const plan: GeneratedFilesPlan = {
     root,
@@ -92,6 +100,7 @@ export function* planManagedFiles(
     newFolders: newFolders(folder, needed),
     changed,
     removed,
+    replaced,
     looseMetas,
     emptied: emptiedFolders(folder, needed, new Set([...left, ...looseMetas, ...removed.map(({ path }) => path)])),
   }

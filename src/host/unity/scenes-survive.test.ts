@@ -75,9 +75,9 @@ const GAME: ShortProject[string] = {
 }
 const id = PackageId.trusted
 
-const withTypeCalled = (project: Project, name: string) =>
+const withTypeCalled = (project: Project, name: string, typeId = 'dt_Guild') =>
   editProjectPackage(project, id('social'), (pkg) => {
-    const type = pkg.domainTypes.get(DomainTypeId.trusted('dt_Guild'))
+    const type = pkg.domainTypes.get(DomainTypeId.trusted(typeId))
     if (type?.kind !== 'local') throw new Error('the package declares the type')
     return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted(name) })
   })
@@ -200,5 +200,14 @@ test('a scene that shows a row is told of when the row has another id', async ()
   writeAsset('Main.unity', component(handler, '  _id: red\n'), component(handler, '  _id: blue\n'))
   expect(await update(Result.unwrap(withRowCalled(project, 'crimson')))).toMatchObject({
     lostSceneValues: [{ asset: 'Assets/Main.unity', className: 'GuildHandler', field: 'Id', value: 'red' }],
+  })
+})
+
+test('a scene that uses a type is told of when it goes, and another type gets its name', async () => {
+  await update(buildProject({ social: { types: { Guild: {}, Clan: {} } } }))
+  writeAsset('Main.unity', component(guidOf(/class GuildHandler : /), ''))
+  const clans = buildProject({ social: { types: { Clan: {} } } })
+  expect(await update(Result.unwrap(withTypeCalled(clans, 'Guild', 'dt_Clan')))).toMatchObject({
+    removedScriptReferences: { scripts: [{ className: 'GuildHandler', referencedBy: ['Assets/Main.unity'] }] },
   })
 })

@@ -52,11 +52,11 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
   const { questions } = update
   let agreed: ReadonlySet<string> | undefined
   let references: RemovedScriptReferences | undefined
-  const isAgreed = ({ isFirst, removed }: GeneratedFilesPlan): boolean =>
+  const isAgreed = (plan: GeneratedFilesPlan): boolean =>
     questions === undefined ||
     (agreed === undefined
-      ? removed.length === 0 && !isFirst && !questions.isNeeded
-      : removed.every(({ path }) => agreed?.has(path)))
+      ? goneFiles(plan).length === 0 && !plan.isFirst && !questions.isNeeded
+      : goneFiles(plan).every(({ path }) => agreed?.has(path)))
   for (;;) {
     const step = await updateLocked(folder, update, isAgreed)
     if (step.kind === 'written') {
@@ -70,13 +70,15 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
       }
     }
     if (step.kind !== 'toAgree') return step
-    const { removed } = step.plan
+    const removed = goneFiles(step.plan)
     references = await inSlices(scriptReferences(folder, removed))
     const removedFiles = removed.map(({ path }) => path)
     if (!(await questions?.agreesTo({ removedFiles, references }))) return { kind: 'cancelled' }
     agreed = new Set(removedFiles)
   }
 }
+
+const goneFiles = ({ removed, replaced }: GeneratedFilesPlan): readonly RemovedFile[] => [...removed, ...replaced]
 
 /** Why no generated file may be written into a folder, whatever lies in it. */
 export async function misplacedFolder(path: string): Promise<UnityRefusal | undefined> {
@@ -141,7 +143,7 @@ async function updateLocked(
       packagesToAdd: [],
     }
     if (written.value.length === 0) {
-      return { kind: 'written', reply: { kind: 'success', ...done }, removed: plan.removed, scripts }
+      return { kind: 'written', reply: { kind: 'success', ...done }, removed: goneFiles(plan), scripts }
     }
     const failed = new Set(written.value.map(({ fileName }) => fileName))
     // They go only when all others are in place.
@@ -153,7 +155,7 @@ async function updateLocked(
       removedFiles: removed.map(({ path }) => path),
       failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
     }
-    return { kind: 'written', reply, removed, scripts }
+    return { kind: 'written', reply, removed: [...removed, ...plan.replaced], scripts }
   })
   return value
 }
