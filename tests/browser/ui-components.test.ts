@@ -157,6 +157,8 @@ describe.skipIf(!canOpenPages())('the page of a UI component', { concurrent: tru
     await page.getByTestId('tree-link-ui-component-ui_Quest').click()
     const findings = page.getByTestId('findings-column').getByRole('listitem')
     await findings.first().getByText('Headline: The property is no longer there').waitFor()
+    // What the generator found before may still stand there for a moment.
+    await findings.nth(2).waitFor({ state: 'detached' })
     expect(await findings.count()).toBe(2)
   })
 })
