@@ -114,6 +114,32 @@ describe.skipIf(!canOpenPages())('new resources', { concurrent: true }, () => {
     await expect.poll(() => type.innerText()).toBe('Currency')
   })
 
+  test('a role that a guild names is added under that name, and its page says what belongs there', async ({
+    openProject,
+    expect,
+  }) => {
+    const bindings = {
+      name: 'static clan',
+      defaultMaximumMemberCount: 'static 20',
+      maximumMemberCount: 'static 50',
+      guildMasterRole: 'static leader',
+      guildMemberDefaultRole: 'static leader',
+    }
+    const masterData = {
+      Guilds: namedResource('guild/Namespace', 'guilds'),
+      Clan: { model: 'guild/GuildModel', parent: 'Guilds', bindings },
+    } as const
+    const { page } = await openProject({ game: { ...PROJECT.game, masterData } })
+    await page.getByTestId('package-game').click()
+    await page.getByTestId('package-findings').getByText('There is no role called "leader"').first().click()
+    await page.getByTestId('findings-column').getByRole('button', { name: 'Add', exact: true }).first().click()
+    const name = page.getByTestId('key-binding-name-static-input')
+    await name.waitFor()
+    expect(await name.inputValue()).toBe('leader')
+    await page.getByTestId('create-resource-submit').click()
+    await page.getByTestId('field-policyDocument').getByText('"Effect":"Allow"').waitFor()
+  })
+
   test('master data that others delete meanwhile is never replaced by other master data', async ({ openProject }) => {
     const itemsOf = (type: string) =>
       ({ model: 'inventory/SimpleItemModel', parent: 'Bag', mount: type, bindings: { name: `${type}.id` } }) as const
