@@ -115,15 +115,9 @@ async function openEditedRows(): Promise<OpenedRows> {
   return rows
 }
 
-/** The longest time between two frames while the folder is read again and all edits are made anew. */
-async function longestFreeze(): Promise<number> {
-  const { page, folder } = await openEditedRows()
-  const manifest = join(folder, 'packages/p40/package.json')
-  const content = JSON.parse(readFileSync(manifest, 'utf8'))
-  writeFileSync(manifest, JSON.stringify({ ...content, name: `${content.name}.` }))
-  const offer = page.getByTestId('project-line').getByText('Taking in its changes')
-  await offer.waitFor()
-  await page.evaluate(`{
+/** Begins to measure the time between frames. */
+const watchFrames = (page: Page): Promise<unknown> =>
+  page.evaluate(`{
     globalThis.longestGap = 0
     let last = performance.now()
     const look = (now) => {
@@ -133,10 +127,33 @@ async function longestFreeze(): Promise<number> {
     }
     globalThis.lookRequest = requestAnimationFrame(look)
   }`)
+
+const longestGap = (page: Page): Promise<number> => page.evaluate(`(cancelAnimationFrame(lookRequest), longestGap)`)
+
+/** The longest time between two frames while the folder is read again and all edits are made anew. */
+async function longestFreeze(): Promise<number> {
+  const { page, folder } = await openEditedRows()
+  const manifest = join(folder, 'packages/p40/package.json')
+  const content = JSON.parse(readFileSync(manifest, 'utf8'))
+  writeFileSync(manifest, JSON.stringify({ ...content, name: `${content.name}.` }))
+  const offer = page.getByTestId('project-line').getByText('Taking in its changes')
+  await offer.waitFor()
+  await watchFrames(page)
   await page.getByTestId('project-line-action').click()
   await offer.waitFor({ state: 'detached' })
-  return page.evaluate(`(cancelAnimationFrame(lookRequest), longestGap)`)
+  return longestGap(page)
 }
+
+/** The same from an edit on, until the project is judged again. */
+async function longestFreezeOfJudgement(): Promise<number> {
+  const { page } = await openRows()
+  await entry('next', (edit) => `none-${edit}`, '.isConnected')()
+  await watchFrames(page)
+  await page.waitForTimeout(3000)
+  return longestGap(page)
+}
+
+const nextFrame = async (): Promise<number> => (await openRows()).page.evaluate('timeOf(() => {})')
 
 const PLAIN_TEXT = 'the same text painted without React'
 
@@ -172,6 +189,14 @@ export const rowsPage: readonly Bench[] = [
     rounds: 15,
     floor: letter,
     measured: letterWhileJudged,
+  },
+  {
+    name: 'the longest freeze while the project is judged after an edit',
+    floorName: 'the next frame',
+    bar: 4,
+    rounds: 7,
+    floor: nextFrame,
+    measured: longestFreezeOfJudgement,
   },
   {
     name: 'from the click on a type to its 10,000 rows',
