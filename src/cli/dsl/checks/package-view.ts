@@ -41,12 +41,9 @@ export function packageView(built: BuiltPackage, catalog: Catalog): BuiltPackage
     packageId,
     dependencyIds: new Set(Object.keys(built.package.dependencies ?? {})),
     types: byId(types, ({ restored }) => restored),
-    unreadableTypes: types.flatMap(({ record, restored }) => {
-      if (restored.kind === 'success') return []
-      const error = unreadableTypeError(record, restored.error)
-      tellDefinition(error, record)
-      return [error]
-    }),
+    unreadableTypes: types.flatMap(({ record, restored }) =>
+      restored.kind === 'failure' ? [tellDefinition(unreadableTypeError(record, restored.error), record)] : [],
+    ),
     masterData: byId(built.masterDataResources, ({ dto, parent }) => MasterDataResource.restore({ ...dto, parent })),
     userData: byId(built.userDataResources, ({ dto, parent }) => UserDataResource.restore({ ...dto, parent })),
   }

@@ -1,5 +1,6 @@
 import type { BuildError } from '#cli/dsl/records/build-error.ts'
 import { isOverlayRow } from '#cli/dsl/records/built-package.ts'
+import { tellDefinition } from '#cli/dsl/records/definition-places.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { KeyMemberError } from '#core/model/domain-types/domain-type-error.ts'
 import { validateCompositeKey } from '#core/model/domain-types/domain-type-validation.ts'
@@ -52,16 +53,12 @@ export const overlayRowErrors = ({ built, packageId, types }: BuiltPackageView):
   built.instances.filter(isOverlayRow).flatMap((row): readonly BuildError[] => {
     const type = row.type.packageId === packageId ? types.get(DomainTypeId.trusted(row.type.domainTypeId)) : undefined
     if (type?.kind !== 'local') return []
-    const { sourceInstanceId: instanceId } = row
-    return [
-      {
-        kind: 'invalidInstanceDomainTypeKind',
-        instanceId,
-        typeName: type.name,
-        instanceKind: 'overlay',
-        domainTypeKind: 'local',
-      },
-    ]
+    const error = {
+      kind: 'invalidInstanceDomainTypeKind',
+      instanceId: row.sourceInstanceId,
+      typeName: type.name,
+    } as const
+    return [tellDefinition({ ...error, instanceKind: 'overlay', domainTypeKind: 'local' }, row)]
   })
 
 /** The one row of a single entry has the id that follows from the name of its type. */
@@ -78,7 +75,8 @@ export function singleEntryErrors({ built, packageId, types }: BuiltPackageView)
     const entry = ids.get(row.type.domainTypeId)
     if (entry?.expected.kind !== 'success' || entry.expected.value === row.id) return []
     const { typeName, expected } = entry
-    return [{ kind: 'singleEntryInstanceIdMismatch', instanceId: row.id, typeName, expectedId: expected.value }]
+    const error = { kind: 'singleEntryInstanceIdMismatch', instanceId: row.id, typeName } as const
+    return [tellDefinition({ ...error, expectedId: expected.value }, row)]
   })
   return [...nameErrors, ...rowErrors]
 }

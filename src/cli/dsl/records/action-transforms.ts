@@ -21,11 +21,7 @@ export const actionTransformRecords = (
   definitions: readonly ActionTransformDefinition[],
 ): readonly BuiltActionTransform[] =>
   definitions.map((definition) =>
-    about(context.errors, definition, () => {
-      const record = transformRecord(context, definition)
-      tellDefinition(record, definition)
-      return record
-    }),
+    about(context.errors, definition, () => tellDefinition(transformRecord(context, definition), definition)),
   )
 
 function transformRecord(context: BuildContext, definition: ActionTransformDefinition): BuiltActionTransform {

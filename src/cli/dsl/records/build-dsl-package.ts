@@ -38,11 +38,7 @@ export function buildDslPackage(
   planTransforms(context, spec)
   const actionsByHost = delegatedActionsByHost(context, spec)
   const made = <Definition extends object, Record extends object>(definition: Definition, make: () => Record): Record =>
-    about(errors, definition, () => {
-      const record = make()
-      tellDefinition(record, definition)
-      return record
-    })
+    about(errors, definition, () => tellDefinition(make(), definition))
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) =>
     made(entry.def, () => typeRecord(context, entry, actionsByHost)),
   )
@@ -67,23 +63,22 @@ export function buildDslPackage(
     ...(semanticTargets.length > 0 && { _semanticUiTargets: semanticTargets }),
     codeTemplates: [...(spec.codeTemplates ?? [])],
   }
-  for (const error of checkBuiltPackage(built, catalog)) {
-    tellDefinition(error, recordBehind(error, built))
-    errors.push(error)
-  }
+  const recordBehind = recordsByName(built)
+  errors.push(...checkBuiltPackage(built, catalog).map((error) => tellDefinition(error, recordBehind(error))))
   return errors.length === 0 ? Result.success(built) : Result.failure(errors)
 }
 
-/** By the names and ids that errors tell. */
-function recordBehind(error: BuildError, built: BuiltPackage): object | undefined {
-  const { resourceId, instanceId, transformName, typeName } = Object.fromEntries(Object.entries(error))
-  const resources = [...built.masterDataResources, ...built.userDataResources]
-  return (
-    resources.find(({ dto }) => dto.id === resourceId) ??
-    built.instances.find((row) => ('id' in row ? row.id : row.sourceInstanceId) === instanceId) ??
-    built.actionTransforms.find(({ name }) => name === transformName) ??
-    built.domainTypes.find(({ name }) => name === typeName)
-  )
+/** What errors are about that name a resource, a transform or a type. */
+function recordsByName(built: BuiltPackage): (error: BuildError) => object | undefined {
+  const { masterDataResources, userDataResources, actionTransforms, domainTypes } = built
+  const resources = new Map([...masterDataResources, ...userDataResources].map((each) => [String(each.dto.id), each]))
+  const transforms = new Map(actionTransforms.map((transform) => [String(transform.name), transform]))
+  const types = new Map(domainTypes.map((type) => [String(type.name), type]))
+  return (error) => {
+    if ('resourceId' in error && resources.has(error.resourceId)) return resources.get(error.resourceId)
+    if ('transformName' in error) return transforms.get(error.transformName)
+    return 'typeName' in error ? types.get(error.typeName) : undefined
+  }
 }
 
 /** A type of another package belongs there; only an overlay of it is one of this package. */

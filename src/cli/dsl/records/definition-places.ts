@@ -28,9 +28,10 @@ export function about<Value>(errors: readonly object[], definition: unknown, wor
   return value
 }
 
-/** For an error or record that nobody has told anything of. */
-export function tellDefinition(thing: object, definition: object | undefined): void {
+/** Gives back the error or record, of which the first definition stays that somebody has told. */
+export function tellDefinition<Thing extends object>(thing: Thing, definition: object | undefined): Thing {
   if (definition !== undefined && !definitions.has(thing)) definitions.set(thing, definitionOf(definition))
+  return thing
 }
 
 const definitionOf = (thing: object): object => definitions.get(thing) ?? thing

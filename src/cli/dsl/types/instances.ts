@@ -24,8 +24,7 @@ export function instanceRecords(
     about(context.errors, row, () => {
       if (!isKnown(row.type) || !isFirst(row)) return []
       const record = row.kind === 'row' ? authoredRowRecord(conversion, row) : overlayRowRecord(conversion, row)
-      tellDefinition(record, row)
-      return [record]
+      return [tellDefinition(record, row)]
     }),
   )
 }
