@@ -122,6 +122,7 @@ const project = buildProject({
   },
 })
 const items = new EditedRows('game.Item', 'game')
+const NET = { name: { en: 'Net' } }
 const stages = new EditedRows('game.Stage', 'game')
 
 function contextOf({ packageId, type }: EditedRows, of: Project = project): ResolvedGridContext {
@@ -215,6 +216,29 @@ describe('a table that comes back from a spreadsheet', () => {
       r1: { result: 'bow' },
       r2: { result: 'ｋｏｉ' },
       r3: { result: 'ｇｏｎｅ' },
+      r4: { result: 'bow' },
+    })
+  })
+
+  test('refers to rows by their names where these are in place of IDs, unless two rows have the same', () => {
+    const named = buildProject({
+      game: {
+        types: {
+          Item: { properties: { name: 'localizedString' } },
+          Recipe: { properties: { result: 'ref Item' } },
+        },
+        rows: {
+          Item: { bow: { name: { en: 'Long bow' } }, Axe: {}, axe1: { name: { en: 'Axe' } }, a: NET, b: NET },
+          Recipe: { r1: {}, r2: {}, r3: {} },
+        },
+      },
+    })
+    const recipes = new EditedRows('game.Recipe', 'game')
+    const { after } = pasted(recipes, () => ['r1\tLong bow', 'r2\tAxe', 'r3\tNet', 'r4\tLong bow'], undefined, named)
+    expect(storedRows(after, 'game')).toMatchObject({
+      r1: { result: 'bow' },
+      r2: { result: 'Axe' },
+      r3: { result: 'Net' },
       r4: { result: 'bow' },
     })
   })

@@ -48,7 +48,7 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
   const { places, movedTo } = placePastedLines(table)
   const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
   const { changes: read, refusals, keptCells } = planGridPasteChanges({ ...table, targetRowIndices })
-  const meant = pastedReferenceReader(context, table.columns)
+  const meant = pastedReferenceReader(context, table.columns, table.language)
   const changes = read.map((change) => {
     const newValue = meant(change.propertyId, change.newValue)
     return newValue === change.newValue ? change : { ...change, newValue }
