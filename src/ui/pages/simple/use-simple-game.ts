@@ -136,6 +136,7 @@ function useSimpleUnity(
   return useMemo((): SimpleUnity => {
     if (unityProject === undefined) return { state: 'unknown' }
     if (unityProject.kind === 'unlinked') return { state: 'unlinked' }
+    if (unityProject.kind === 'unusable') return { state: 'refused' }
     if (record === undefined) return { state: 'never' }
     if (isMade && run?.outcome.kind === 'failure') return { state: 'refused' }
     if (unityPublication === undefined) return { state: 'unknown' }

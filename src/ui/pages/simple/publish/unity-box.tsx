@@ -1,4 +1,5 @@
 import { APP_ROUTES } from '#core/contract/app-routes.ts'
+import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { FactBox, FactLine } from '#ui/kit/layout/fact-box.tsx'
 import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
@@ -19,6 +20,20 @@ export function UnityProject({ shown, words }: BoxProps) {
         ? unityProject.displayPath
         : undefined
   const { unityUpdate } = useSimpleOnboardingCompletion()
+  const codeRefusal = {
+    key: 'refused',
+    value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
+    action: <ShowInAdvancedMode to={APP_ROUTES.codegen} />,
+  }
+  const refusals =
+    unityProject?.kind === 'unusable'
+      ? unityProjectRefusalLines(unityProject.refusal, t).map((line) => ({
+          key: line,
+          value: <Marked mark="failed">{line}</Marked>,
+        }))
+      : game.unity.state === 'refused'
+        ? [codeRefusal]
+        : []
   return (
     <FactBox
       title={t('pages:simple.publish.unity')}
@@ -42,7 +57,9 @@ export function UnityProject({ shown, words }: BoxProps) {
             key: 'folder',
             value:
               folder === undefined ? (
-                <span className="text-muted">{t('pages:simple.fact.noUnityProject')}</span>
+                <span className="text-muted">
+                  {t(unityProject === undefined ? 'pages:simple.home.checking' : 'pages:simple.fact.noUnityProject')}
+                </span>
               ) : (
                 <span title={folder} className="block truncate">
                   {folder}
@@ -66,15 +83,7 @@ export function UnityProject({ shown, words }: BoxProps) {
           ...(shown.environmentFile === null
             ? [{ key: 'signIn', value: <Marked mark="open">{t('pages:simple.usage.cannotSignIn')}</Marked> }]
             : []),
-          ...(game.unity.state === 'refused'
-            ? [
-                {
-                  key: 'refused',
-                  value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
-                  action: <ShowInAdvancedMode to={APP_ROUTES.codegen} />,
-                },
-              ]
-            : []),
+          ...refusals,
         ]}
       />
       <FactLine
