@@ -107,11 +107,16 @@ export function reconcileIdLedger({
   const lines = [
     `${ledgerPath} does not match the package ${entryPath} builds:`,
     ...problems.map((line) => `  ${line}`),
-    ...retiredLines(gone, ledger),
   ]
   const hasNew = newRandom.length + newOverrides.length > 0
   const hint = !writeLedger && hasNew ? [hintOf(renames.size > 0)] : []
-  return Result.failure(CliFailure.operation('CLI_DSL_LEDGER_MISMATCH', [...lines, ...hint].join('\n'), problems))
+  return Result.failure(
+    CliFailure.operation(
+      'CLI_DSL_LEDGER_MISMATCH',
+      [...lines, ...hint, ...retiredLines(gone, ledger)].join('\n'),
+      problems,
+    ),
+  )
 }
 
 /** What is gone and stands among the retired need not be taken out of the other sections by hand. */
@@ -129,7 +134,7 @@ function retiredLines(gone: readonly TokenAndId[], { retired }: IdLedger): reado
     const isLast = index === gone.length - 1 && retired.size === 0
     return `    ${JSON.stringify(token)}: ${JSON.stringify(id)}${isLast ? '' : ','}`
   })
-  return ['If these are gone for good, paste the next lines right after "retired": { and build again:', ...lines]
+  return ['For what is gone for good, paste these lines right after "retired": { and build again:', ...lines]
 }
 
 const overrideAdvice = ([token, id]: readonly [string, string]): string =>
