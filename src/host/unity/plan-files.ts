@@ -26,7 +26,12 @@ export type PlannedFile = {
 /** `keptIn` is a file that goes and holds the same text. */
 export type PlannedText = { readonly hash: string; readonly keptIn?: string }
 
-export type RemovedFile = { readonly path: string; readonly guid: string }
+export type RemovedFile = {
+  readonly path: string
+  readonly guid: string
+  /** The file that has the GUID now: scenes show its class. */
+  readonly successor?: string
+}
 
 export type GeneratedFilesPlan = {
   readonly root: string
@@ -85,12 +90,6 @@ export function* planManagedFiles(
     ({ path, guid }) => isGeneratedGuid(guid) && !targets.has(path) && !left.has(path) && !needed.has(path),
   )
   const removed = outdated.filter(({ path }) => folder.entries.get(path) === 'file')
-  const guids = new Set(files.map(({ guid }) => guid))
-  const replaced = [...targets].flatMap((path) => {
-    const guid = folder.guids.get(path)
-    const isGone = guid !== undefined && path.endsWith('.cs') && isGeneratedGuid(guid) && !guids.has(guid)
-    return isGone && folder.entries.has(path) ? [{ path, guid }] : []
-  })
   const looseMetas = outdated.filter(({ path }) => !folder.entries.has(path)).map(({ path }) => path)
   const plan: GeneratedFilesPlan = {
     root,
@@ -100,7 +99,7 @@ export function* planManagedFiles(
     newFolders: newFolders(folder, needed),
     changed,
     removed,
-    replaced,
+    replaced: replacedScripts(folder, placed),
     looseMetas,
     emptied: emptiedFolders(folder, needed, new Set([...left, ...looseMetas, ...removed.map(({ path }) => path)])),
   }
@@ -108,6 +107,20 @@ export function* planManagedFiles(
   return writeProtected.length > 0
     ? Result.failure({ kind: 'writeProtected', files: writeProtected })
     : Result.success(plan)
+}
+
+function replacedScripts({ guids, entries, pathsOfGuid }: GeneratedFolder, placed: readonly Placed[]) {
+  const byGuid = new Map(placed.map((one) => [one.file.guid, one]))
+  return placed.flatMap(({ path, file }): readonly RemovedFile[] => {
+    const guid = guids.get(path)
+    const isOther = guid !== undefined && guid !== file.guid && isGeneratedGuid(guid)
+    if (!isOther || !path.endsWith('.cs') || !entries.has(path)) return []
+    const successor = byGuid.get(guid)
+    if (successor === undefined) return [{ path, guid }]
+    // A type with a new name keeps its GUID. The copy of a package has taken it from another one.
+    const isCopy = !pathsOfGuid.has(file.guid) && folderOf(successor.file.fileName) !== folderOf(file.fileName)
+    return isCopy ? [{ path, guid, successor: successor.path }] : []
+  })
 }
 
 /** The files come from a window. */

@@ -211,3 +211,22 @@ test('a scene that uses a type is told of when it goes, and another type gets it
     removedScriptReferences: { scripts: [{ className: 'GuildHandler', referencedBy: ['Assets/Main.unity'] }] },
   })
 })
+
+test('a scene is told of when the copy of a package comes before its original, and is as before behind it', async () => {
+  const social = { types: { Guild: {} } }
+  const withCopy = (copy: string) =>
+    Result.unwrap(
+      editProjectPackage(buildProject({ social, [copy]: social }), id(copy), (pkg) => {
+        const type = pkg.domainTypes.get(DomainTypeId.trusted('dt_Guild'))
+        if (type?.kind !== 'local') throw new Error('the package declares the type')
+        return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted('Club') })
+      }),
+    )
+  await update(buildProject({ social }))
+  const handler = guidOf(/class GuildHandler : /)
+  writeAsset('Main.unity', component(handler, ''))
+  const scripts = [{ className: 'GuildHandler', successor: 'ClubHandler', referencedBy: ['Assets/Main.unity'] }]
+  expect(await update(withCopy('clubs'))).toMatchObject({ removedScriptReferences: { scripts } })
+  await update(withCopy('x-clubs'))
+  expect(textsByGuid().get(handler)).toContain('class GuildHandler : ')
+})

@@ -23,9 +23,11 @@ export function* scriptReferences(
   const { users, unread } = yield* usersOfScripts(root, scripts, ownAssets)
   if (users.size === 0 && unread.length === 0) return undefined
   return {
-    scripts: scripts.flatMap(({ path, guid }) => {
+    scripts: scripts.flatMap(({ path, guid, successor }) => {
       const referencedBy = users.get(guid)
-      return referencedBy === undefined ? [] : [{ className: classNameOf(path), referencedBy: [...referencedBy] }]
+      if (referencedBy === undefined) return []
+      const script = { className: classNameOf(path), referencedBy: [...referencedBy] }
+      return [successor === undefined ? script : { ...script, successor: classNameOf(successor) }]
     }),
     unread,
   }
