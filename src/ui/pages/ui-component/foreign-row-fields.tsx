@@ -1,17 +1,15 @@
 import { createContext, useContext } from 'react'
-import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { type UiForeignRowSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
-import { DomainTypeId, DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeId, DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { referenceOptions } from '#ui/pages/master-data-grid/cells/ref-options.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { useComponentReads } from './component-editing.ts'
-import { useTypeOptions } from './type-options.ts'
+import { PropertyChoice, TypeChoice } from './type-and-property.tsx'
 
 /** Stored once all three are chosen. */
 export type RowPicks = Partial<Omit<UiForeignRowSource, 'kind'>>
@@ -44,13 +42,9 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
-  const { companionOf } = useComponentReads()
-  const { typeOptions, isExtension } = useTypeOptions()
   const { picks: picked, setPicks } = useContext(RowPicksContext)
   const picks: RowPicks = source ?? picked
   const { sourceDomainTypeId: typeId, rowId, propertyId } = picks
-  const owner = typeId && companionOf(typeId)
-  const properties = owner?.properties.ordered.filter(({ type }) => UiSourcePolicy.isNamedRowPropertyType(type)) ?? []
   const rowsOf = (id: DomainTypeId) => {
     const target = { packageId: pkg.id, declaringPackageId: pkg.id, targetTypeId: id }
     return referenceOptions({ ...target, project, value: undefined, language, t })
@@ -64,21 +58,13 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
       : UiValueSource.unset
     if (isWhole || source !== undefined) onChange(whole)
   }
-  const pickType = (sourceDomainTypeId: DomainTypeId) => pick({ sourceDomainTypeId })
   return (
     <span data-wide className="grid min-w-0 flex-1 grid-cols-3 @max-[512px]/page:grid-cols-1">
       <span className={PICK_CLASSES}>
-        <SearchableSelect
-          portaled
-          value={typeId}
-          valueLabel={typeId && (owner?.name ?? formatUnresolvedId(t, typeId))}
-          options={typeOptions}
-          onValueChange={(chosen) => isExtension(chosen, pickType) || pickType(DomainTypeId.trusted(chosen))}
-          placeholder={t('pages:uiComponent.choose.type')}
-          searchPlaceholder={t('pages:uiComponent.choose.searchTypes')}
-          emptyText={t('pages:uiComponent.choose.noType')}
-          aria-label={t('pages:uiComponent.field.type')}
-          defaultOpen={defaultOpen && typeId === undefined}
+        <TypeChoice
+          typeId={typeId}
+          onChoose={(chosen) => pick({ sourceDomainTypeId: chosen })}
+          defaultOpen={defaultOpen}
           testId="row-type"
         />
       </span>
@@ -97,16 +83,12 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
         />
       </span>
       <span className={PICK_CLASSES}>
-        <SearchableSelect
-          portaled
-          value={propertyId}
-          valueLabel={propertyId && (owner?.properties.byId.get(propertyId)?.name ?? formatUnresolvedId(t, propertyId))}
-          options={() => properties.map(({ id, name }) => ({ value: id, label: name }))}
-          onValueChange={(chosen) => pick({ ...picks, propertyId: PropertyId.trusted(chosen) })}
+        <PropertyChoice
+          typeId={typeId}
+          propertyId={propertyId}
+          isMeant={({ type }) => UiSourcePolicy.isNamedRowPropertyType(type)}
+          onChoose={(chosen) => pick({ ...picks, propertyId: chosen })}
           placeholder={t('pages:resource.property.choose')}
-          searchPlaceholder={t('pages:resource.property.search')}
-          emptyText={t('pages:resource.property.none')}
-          aria-label={t('pages:uiComponent.field.property')}
           testId="row-property"
         />
       </span>

@@ -1,4 +1,4 @@
-import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
+import { isBuildRefusal, type MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import { masterDataBuildRefusals } from '#core/deploy/master-data/namespaces/build-refusals.ts'
 import type {
@@ -119,7 +119,7 @@ export function deployWarningBuildRefusals(
       result.kind === 'refused' &&
       result.error === error
     if (refusals.length > 0 && refusals.every(isOwn)) return refusals
-    return isRefusalError(error) ? masterDataBuildRefusals(packageId, resourceId, { kind: 'refused', error }) : []
+    return isBuildRefusal(error) ? masterDataBuildRefusals(packageId, resourceId, { kind: 'refused', error }) : []
   }
   if (warning.reason.kind !== 'expansionFailed') return []
   const { reason, deployment, resourceId, refusals = [] } = warning
@@ -132,25 +132,4 @@ export function deployWarningBuildRefusals(
   return refusals.length > 0 && refusals.every(isOwn)
     ? refusals
     : masterDataBuildRefusals(packageId, resourceId, judgement)
-}
-
-/** Errors of single rows come from builds that were not refused. */
-const isRefusalError = (error: MasterDataBuildError): error is BuildRefusalError => REFUSAL_ERRORS[error.kind]
-
-const REFUSAL_ERRORS: Readonly<Record<MasterDataBuildError['kind'], boolean>> = {
-  buildBlocked: true,
-  nonLocalMountPath: true,
-  ownedSourceUnresolved: true,
-  rowSourceUnresolved: true,
-  unsupportedUnmountedBinding: true,
-  unsupportedUnmountedProgram: true,
-  parseElementTypeFailed: false,
-  duplicateKey: false,
-  missingKeyField: false,
-  compositeKeyMetadataUnsupported: false,
-  compositeKeyMetadataConflict: false,
-  itemCountBelowMinimum: false,
-  itemCountAboveMaximum: false,
-  masterDataValueBelowMinimum: false,
-  masterDataValueAboveMaximum: false,
 }
