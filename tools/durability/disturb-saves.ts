@@ -23,6 +23,11 @@ export type Disturbance = {
 
 export const DISTURBANCES: readonly Disturbance[] = [
   { name: 'the project folder is cleaned', script: 'git clean -fdxq', writes: false },
+  {
+    name: 'everything is committed',
+    script: 'git add --all && git -c user.name=a -c user.email=a@b commit -qm all',
+    writes: false,
+  },
   { name: 'a file is written in place', script: 'cat "$TEXT" > "$FILE"', writes: true },
   { name: 'a file is replaced', script: 'cp "$TEXT" "$FILE.tmp" && mv "$FILE.tmp" "$FILE"', writes: true },
   {

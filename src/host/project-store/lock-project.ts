@@ -1,17 +1,13 @@
-import { closeSync, constants, mkdirSync, openSync, realpathSync, writeSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
-import { errorCode } from '#host/files/error-code.ts'
+import { closeSync, constants, mkdirSync, openSync, writeSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { FolderLock, type LockPurpose } from '#host/files/folder-lock.ts'
-import { statusOf } from '#host/files/guarded-file.ts'
-import { readRegularFile } from '#host/files/regular-file.ts'
+import { gitFoldersOf, textIn } from './git-folders.ts'
 
 /**
  * The lock file and what a save puts beside the project for a moment. A commit that took them in would keep everybody
  * else from opening the project. What a save leaves for people, "varn-replaced", is not among them.
  */
 const PASSING_FILES = 'varn-save*'
-
-const MOST_BYTES = 1024 * 1024
 
 /** By canonical path; asked once for each. */
 const hidden = new Set<string>()
@@ -34,10 +30,10 @@ export function lockProject(
 
 /** Adds a line to the list of this copy alone, which belongs to its user and is shared with nobody. */
 function hideFromGit(projectDir: string): void {
-  const gitDir = gitDirOf(projectDir)
-  if (gitDir === undefined) return
-  const list = join(gitDir, 'info/exclude')
-  const text = textOf(list) ?? ''
+  const git = gitFoldersOf(projectDir)
+  if (git === undefined) return
+  const list = join(git.common, 'info/exclude')
+  const text = textIn(list) ?? ''
   if (text.split('\n').some((line) => line.trim() === PASSING_FILES)) return
   mkdirSync(dirname(list), { recursive: true })
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n'
@@ -50,33 +46,4 @@ function hideFromGit(projectDir: string): void {
   } finally {
     closeSync(file)
   }
-}
-
-/** That of the nearest repository around the folder. All worktrees of one have their list in common. */
-function gitDirOf(projectDir: string): string | undefined {
-  let folder = projectDir
-  while (statusOf(join(folder, '.git')) === undefined) {
-    const parent = dirname(folder)
-    if (parent === folder) return undefined
-    folder = parent
-  }
-  const entry = realpathSync.native(join(folder, '.git'))
-  const [, named] = statusOf(entry)?.isFile() ? (/^gitdir: (.+)/.exec(textOf(entry) ?? '') ?? []) : []
-  const gitDir = named === undefined ? entry : resolve(folder, named.trim())
-  // Anything may stand under that name, and may lead anywhere.
-  if (!statusOf(join(gitDir, 'HEAD'))?.isFile()) return undefined
-  const common = textOf(join(gitDir, 'commondir'))
-  return common === undefined ? gitDir : resolve(gitDir, common.trim())
-}
-
-/** Nothing where no file is. */
-function textOf(path: string): string | undefined {
-  try {
-    const file = readRegularFile(path, MOST_BYTES)
-    if (file.kind === 'success') return new TextDecoder().decode(file.value.bytes)
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return undefined
-    throw error
-  }
-  throw new Error(`This is no plain file: ${path}`)
 }

@@ -1,5 +1,14 @@
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -210,6 +219,38 @@ test('an editor that writes while a save fills its staging folder keeps its text
   expect(reply).toMatchObject({ error: { reason: { code: 'changedOnDisk' } } })
   expect(readFileSync(path, 'utf8')).toBe(edited)
   expect(await save({ knownState })).toMatchObject({ error: { reason: { code: 'changedOnDisk' } } })
+})
+
+test.each([
+  [
+    'what Git writes at that moment is not mixed with the new state',
+    0,
+    { error: { reason: { code: 'changedOnDisk' } } },
+  ],
+  ['a lock that a killed Git has left holds up no save', 3600, { kind: 'success' }],
+])('%s', async (_, secondsAgo, expected) => {
+  await save()
+  const [gitDir, row] = [join(projectDir, '.git'), 'packages/game/instances/authored/p-game/dt_Item/row_sword.json']
+  const lock = join(gitDir, 'index.lock')
+  mkdirSync(gitDir)
+  writeFileSync(join(gitDir, 'HEAD'), 'ref: refs/heads/main')
+  let isBegun = false
+  const reply = await save({
+    project: projectWithPrice(2),
+    assertAuthorized() {
+      // The new state is about to take its place.
+      if (isBegun || !readdirSync(projectDir).includes('varn-save-staging')) return
+      isBegun = true
+      writeFileSync(lock, '')
+      utimesSync(lock, Date.now() / 1000 - secondsAgo, Date.now() / 1000 - secondsAgo)
+      if (secondsAgo > 0) return
+      setTimeout(() => {
+        writeFilesIn(projectDir, { [row]: filesIn(projectDir)[row]?.replace('"sword"', '"saber"') ?? '' })
+        rmSync(lock)
+      })
+    },
+  })
+  expect([isBegun, reply]).toMatchObject([true, expected])
 })
 
 test('an interrupted save comes first', async () => {
