@@ -220,6 +220,10 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     await factOf(page, 'deploy', /Changed since .*: Shop$/).waitFor()
     await edit('dt_Offer', '60', '50')
     await stateOf(page, 'deploy', 'done').waitFor()
+    // The new name of the sword is nothing that is published.
+    await page.getByTestId('nav-simple-publish').click()
+    await page.getByTestId('simple-publish-button').click()
+    await page.getByTestId('deploy-dialog').getByText(/reach it with the Unity project/).waitFor()
   })
   test('keeps a table empty that is meant to be, until somebody has filled it', async ({ openGame, expect }) => {
     const { 'shop.Offer': _, ...rows } = FIRST_ROWS
