@@ -107,6 +107,26 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
   },
 )
 
+test('before there are rows, no error is told that stops nothing', async () => {
+  const projectDir = copySampleProject()
+  onTestFinished(() => rmSync(projectDir, { recursive: true }))
+  const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR))
+  for (const [file] of files) if (file.includes('/instances/')) rmSync(join(projectDir, file))
+  const outcomes = { refused: 0, sent: 0 }
+  for (const [file, text] of files.filter(([name]) => name.endsWith('/resource.json'))) {
+    for (const [place, spoilt] of spoiltCopiesOf(JSON.parse(text))) {
+      writeFileSync(join(projectDir, file), JSON.stringify(spoilt))
+      const project = await loadedProject(projectDir)
+      if (project === undefined) continue
+      const isRefused = templatesOf(project) === undefined
+      expect.soft(errorsIn(project).length > 0, `${file} ${place}`).toBe(isRefused)
+      outcomes[isRefused ? 'refused' : 'sent'] += 1
+    }
+    writeFileSync(join(projectDir, file), text)
+  }
+  expect(Math.min(outcomes.refused, outcomes.sent)).toBeGreaterThan(0)
+})
+
 /** As each type of the sample has them, with the id. */
 const PROPERTIES = new Map<string, readonly string[]>(
   Object.entries(filesIn(SAMPLE_PROJECT_DIR)).flatMap(([file, text]) => {

@@ -100,7 +100,7 @@ test('each error that is told counts once, by what people open to mend it', () =
   expect(PackageValidationCounts.total(counts)).toBe(findingsIn(project).filter(({ tier }) => tier === 'error').length)
   expect(counts).toEqual({
     // of Guilds, Clans, Below, Same, Astray, Members, Visits
-    resourceErrorCount: 9,
+    resourceErrorCount: 8,
     // of Rank, Guild and Lost
     domainTypeErrorCount: 6,
     actionTransformErrorCount: 0,

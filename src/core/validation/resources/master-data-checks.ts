@@ -1,11 +1,13 @@
 import { analyzeMasterDataResourceCandidate, packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
+import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import {
   type BindingValidationWarning,
   collectResourceLevelWarnings,
@@ -24,6 +26,7 @@ import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/pac
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
 
@@ -35,7 +38,8 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
   if (pkg.masterDataResources.isEmpty) return NO_FAULTS
   const { analyses } = packageMasterDataAnalysis({ catalog, pkg, project })
   const unread = pkg.masterDataResources.toArray().filter((resource) => hasUnreadRows(resource, bound))
-  const variant = [pkg.id, ...unread.map(({ id }) => id)].join('/')
+  const unsent = pkg.masterDataResources.toArray().filter((resource) => sendsNoRows(resource, bound))
+  const variant = JSON.stringify([pkg.id, unread.map(({ id }) => id), unsent.map(({ id }) => id)])
   return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], variant, () =>
     pkg.masterDataResources.toArray().flatMap((resource) => {
       const analysis = analyses.get(resource.id)
@@ -77,10 +81,13 @@ function faultsOf(
       )
       .map((issue) => ({ kind: 'bindingWarning' as const, issue })),
   ]
+  const isUnsent = sendsNoRows(resource, bound)
   return sources.flatMap((source): readonly Fault[] => {
     if (source === undefined || missesLostChildren(source, question) || missesUnreadRows(source, question, bound))
       return []
-    const fault = { family: 'masterData', subject, tier: tierOf(source, analysis), source } as const
+    const judged = tierOf(source, analysis)
+    const tier = judged === 'error' && isUnsent && isOfRows(source) ? 'warning' : judged
+    const fault = { family: 'masterData', subject, tier, source } as const
     // A mount that is taken over is mended where it is written.
     return [source === mount && mount.diagnostic.mountOwner !== undefined ? { ...fault, isCounted: false } : fault]
   })
@@ -117,6 +124,54 @@ function hasUnreadRows({ ownMountPath }: MasterDataResource, bound: CheckedPacka
   const rows = composeProjectRows(bound.project, type)
   return rows.kind === 'unresolved' || rows.composition.conflicts.length > 0
 }
+
+/** Neither it nor anything below it has a row yet: a deployment does not come to the values of its fields. */
+const sendsNoRows = (resource: MasterDataResource, bound: CheckedPackage['bound']): boolean =>
+  lacksRows(resource, bound) && !resourcesAboveRows(bound).has(resource.id)
+
+const resourcesAbove = new WeakChainCache<ReadonlySet<MasterDataResourceId>>()
+
+const resourcesAboveRows = (bound: CheckedPackage['bound']): ReadonlySet<MasterDataResourceId> =>
+  cachedComputeWeakChain(resourcesAbove, [bound.project, bound.pkg], '', () => {
+    const { masterDataResources } = bound.pkg
+    const parentOf = ({ parent }: MasterDataResource): MasterDataResource | undefined => {
+      const parentId = ParentRef.parentId(parent)
+      return parentId && masterDataResources.get(parentId)
+    }
+    const above = new Set<MasterDataResourceId>()
+    for (const resource of masterDataResources) {
+      if (resource.ownMountPath === undefined || lacksRows(resource, bound)) continue
+      let parent = parentOf(resource)
+      while (parent !== undefined && !above.has(parent.id)) {
+        above.add(parent.id)
+        parent = parentOf(parent)
+      }
+    }
+    return above
+  })
+
+function lacksRows(resource: MasterDataResource, bound: CheckedPackage['bound']): boolean {
+  const mount = bound.resolveEffectiveMountPath(resource)
+  const type = mount && bound.resolveMountPathToTypeResolution(mount)?.resolution.canonicalType
+  const rows = type && composeProjectRows(bound.project, type)
+  return rows?.kind === 'composed' && rows.composition.entries.size === 0
+}
+
+/** Whether a deployment refuses it only for a row that it sends. */
+function isOfRows(source: MasterDataProblemSource): boolean {
+  if (source.kind === 'bindingError') return ERRORS_OF_ROWS.has(source.issue.code)
+  return (
+    source.kind === 'bindingMountUnresolved' ||
+    (source.kind === 'bindingWarning' && source.issue.kind === 'sourceStateWarning')
+  )
+}
+
+const ERRORS_OF_ROWS: ReadonlySet<BindingValidationError['code']> = new Set([
+  'bindingTypeIncompatible',
+  'keyBindingMissing',
+  'unknownAction',
+  'valueTypeMismatch',
+])
 
 function resourceWarnings(
   question: ResourceQuestion,
