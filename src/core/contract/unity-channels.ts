@@ -90,16 +90,7 @@ export type LinkedUnityProject = Readonly<z.output<typeof linkedUnityProject>>
 
 const removedScriptReferences = z.strictObject({
   /** Scripts that are gone, each with the scenes, prefabs and assets that use it. */
-  scripts: z
-    .array(
-      z.strictObject({
-        className: z.string(),
-        referencedBy: names,
-        /** What scenes show instead, since the copy of a package comes before its original. */
-        successor: z.string().optional(),
-      }),
-    )
-    .readonly(),
+  scripts: z.array(z.strictObject({ className: z.string(), referencedBy: names })).readonly(),
   /** Files that could not be searched. */
   unread: names,
 })

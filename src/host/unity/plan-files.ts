@@ -10,6 +10,7 @@ import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { type GeneratedFolder, hashOfFile, META_ENDING, readGeneratedFolder, readMeta } from './generated-folder.ts'
 import { findMovedFiles } from './moved-files.ts'
+import { withPresentGuids } from './present-guids.ts'
 
 /** A file or what stands beside it, as it will be. */
 export type PlannedFile = {
@@ -26,12 +27,7 @@ export type PlannedFile = {
 /** `keptIn` is a file that goes and holds the same text. */
 export type PlannedText = { readonly hash: string; readonly keptIn?: string }
 
-export type RemovedFile = {
-  readonly path: string
-  readonly guid: string
-  /** The file that has the GUID now: scenes show its class. */
-  readonly successor?: string
-}
+export type RemovedFile = { readonly path: string; readonly guid: string }
 
 export type GeneratedFilesPlan = {
   readonly root: string
@@ -59,12 +55,13 @@ export type GeneratedFilesPlan = {
  */
 export function* planManagedFiles(
   root: string,
-  files: readonly GeneratedFileEntry[],
+  generated: readonly GeneratedFileEntry[],
 ): Generator<undefined, Result<GeneratedFilesPlan, UnityRefusal>, void> {
-  const unusable = files.find(({ fileName }) => !GeneratedFileLayout.holds(fileName))
+  const unusable = generated.find(({ fileName }) => !GeneratedFileLayout.holds(fileName))
   if (unusable) return Result.failure({ kind: 'nameUnusable', file: unusable.fileName })
-  requireDistinct(files)
+  requireDistinct(generated)
   const folder = yield* readGeneratedFolder(root)
+  const files = withPresentGuids(folder, generated)
   const placed = placeFiles(folder, files)
   const left = new Set(placed.flatMap((one) => earlierPlaces(folder, one)))
   const inTheWay = new Set([...left].filter((path) => (folder.entries.get(path) ?? 'file') !== 'file'))
@@ -109,17 +106,12 @@ export function* planManagedFiles(
     : Result.success(plan)
 }
 
-function replacedScripts({ guids, entries, pathsOfGuid }: GeneratedFolder, placed: readonly Placed[]) {
-  const byGuid = new Map(placed.map((one) => [one.file.guid, one]))
-  return placed.flatMap(({ path, file }): readonly RemovedFile[] => {
+function replacedScripts({ guids, entries }: GeneratedFolder, placed: readonly Placed[]): readonly RemovedFile[] {
+  const present = new Set(placed.map(({ file }) => file.guid))
+  return placed.flatMap(({ path }) => {
     const guid = guids.get(path)
-    const isOther = guid !== undefined && guid !== file.guid && isGeneratedGuid(guid)
-    if (!isOther || !path.endsWith('.cs') || !entries.has(path)) return []
-    const successor = byGuid.get(guid)
-    if (successor === undefined) return [{ path, guid }]
-    // A type with a new name keeps its GUID. The copy of a package has taken it from another one.
-    const isCopy = !pathsOfGuid.has(file.guid) && folderOf(successor.file.fileName) !== folderOf(file.fileName)
-    return isCopy ? [{ path, guid, successor: successor.path }] : []
+    const isGone = guid !== undefined && isGeneratedGuid(guid) && !present.has(guid)
+    return isGone && path.endsWith('.cs') && entries.has(path) ? [{ path, guid }] : []
   })
 }
 

@@ -212,21 +212,44 @@ test('a scene that uses a type is told of when it goes, and another type gets it
   })
 })
 
-test('a scene is told of when the copy of a package comes before its original, and is as before behind it', async () => {
+/** The package "social", and copies of it with a type of another name, as for the next season. */
+function withCopies(copies: Readonly<Record<string, string>>): Project {
   const social = { types: { Guild: {} } }
-  const withCopy = (copy: string) =>
-    Result.unwrap(
-      editProjectPackage(buildProject({ social, [copy]: social }), id(copy), (pkg) => {
-        const type = pkg.domainTypes.get(DomainTypeId.trusted('dt_Guild'))
-        if (type?.kind !== 'local') throw new Error('the package declares the type')
-        return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted('Club') })
-      }),
-    )
-  await update(buildProject({ social }))
-  const handler = guidOf(/class GuildHandler : /)
-  writeAsset('Main.unity', component(handler, ''))
-  const scripts = [{ className: 'GuildHandler', successor: 'ClubHandler', referencedBy: ['Assets/Main.unity'] }]
-  expect(await update(withCopy('clubs'))).toMatchObject({ removedScriptReferences: { scripts } })
-  await update(withCopy('x-clubs'))
-  expect(textsByGuid().get(handler)).toContain('class GuildHandler : ')
+  const project = buildProject(Object.fromEntries(Object.keys(copies).map((packageId) => [packageId, social])))
+  return Object.entries(copies).reduce((edited, [packageId, name]) => {
+    const renamed = editProjectPackage(edited, id(packageId), (pkg) => {
+      const type = pkg.domainTypes.get(DomainTypeId.trusted('dt_Guild'))
+      if (type?.kind !== 'local') throw new Error('the package declares the type')
+      return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted(name) })
+    })
+    return Result.unwrap(renamed)
+  }, project)
+}
+
+test.each<[string, readonly Readonly<Record<string, string>>[], string]>([
+  ['comes before its original', [{ social: 'Guild' }, { clubs: 'Club', social: 'Guild' }], 'Guild'],
+  ['stays without its original', [{ social: 'Guild', teams: 'Team' }, { teams: 'Team' }], 'Team'],
+  [
+    'stays in front of its renamed original',
+    [
+      { social: 'Guild', teams: 'Team' },
+      { teams: 'Team', x: 'Guild' },
+    ],
+    'Guild',
+  ],
+  [
+    'gets another type name',
+    [
+      { social: 'Guild', teams: 'Team' },
+      { social: 'Guild', teams: 'Crew' },
+    ],
+    'Team',
+  ],
+])('a scene keeps its scripts when the copy of a package %s', async (_, [before = {}, after = {}], name) => {
+  await update(withCopies(before))
+  const handler = guidOf(new RegExp(`class ${name}Handler : `))
+  // Twice, since the folder then holds what the first run has kept.
+  for (const copies of [after, after]) await update(withCopies(copies))
+  const expected = Object.values(after).includes(name) ? name : 'Crew'
+  expect(textsByGuid().get(handler)).toContain(`class ${expected}Handler : `)
 })

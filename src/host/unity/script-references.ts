@@ -23,11 +23,9 @@ export function* scriptReferences(
   const { users, unread } = yield* usersOfScripts(root, scripts, ownAssets)
   if (users.size === 0 && unread.length === 0) return undefined
   return {
-    scripts: scripts.flatMap(({ path, guid, successor }) => {
+    scripts: scripts.flatMap(({ path, guid }) => {
       const referencedBy = users.get(guid)
-      if (referencedBy === undefined) return []
-      const script = { className: classNameOf(path), referencedBy: [...referencedBy] }
-      return [successor === undefined ? script : { ...script, successor: classNameOf(successor) }]
+      return referencedBy === undefined ? [] : [{ className: classNameOf(path), referencedBy: [...referencedBy] }]
     }),
     unread,
   }

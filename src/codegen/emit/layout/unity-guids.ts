@@ -25,12 +25,20 @@ export function unityGuids(files: readonly FileToIdentify[]): ReadonlyMap<string
     files.map((file) => {
       const plain = plainGuid(file)
       // A copied package keeps the ids of its types and rows.
-      const guid = taken.has(plain) ? guidOf([...partsOf(file), file.packageId ?? '', file.fileName]) : plain
+      const candidates = [plain, copyGuid(plain, file.path)]
+      const guid =
+        candidates.find((one) => !taken.has(one)) ?? guidOf([...partsOf(file), file.packageId ?? '', file.fileName])
       taken.add(guid)
       return [file.path, guid] as const
     }),
   )
 }
+
+/** Of a file in a copied package, by that of the same file in its original. Follows the package alone, not the name. */
+export const copyGuid = (original: string, path: string): string => guidOf([original, generatedFolderOf(path)])
+
+/** The folder of a package, as part of the path below the Unity project. */
+export const generatedFolderOf = (path: string): string => path.split('/')[2] ?? ''
 
 const plainGuids = new WeakMap<FileOwner, string>()
 

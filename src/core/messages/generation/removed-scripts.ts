@@ -17,12 +17,9 @@ type RemovedScriptsText = { readonly title: string; readonly items: readonly str
 /** Scenes that have lost a script, or could not be searched for it. */
 export function removedScriptsText({ scripts, unread }: RemovedScriptReferences, t: Translate): RemovedScriptsText {
   const unsearched = unread.length === 0 ? [] : [t('pages:codegen.result.unread', { assets: namesOf(unread, t) })]
-  const used = scripts.map(({ className: script, referencedBy, successor }) => {
-    const assets = namesOf(referencedBy, t)
-    return successor === undefined
-      ? t('pages:codegen.result.usedBy', { script, assets })
-      : t('pages:codegen.result.replacedByCopy', { script, assets, other: successor })
-  })
+  const used = scripts.map(({ className, referencedBy }) =>
+    t('pages:codegen.result.usedBy', { script: className, assets: namesOf(referencedBy, t) }),
+  )
   return used.length === 0
     ? { title: unsearched.join(''), items: [] }
     : { title: t('pages:codegen.result.scriptsGone'), items: [...used, ...unsearched] }
