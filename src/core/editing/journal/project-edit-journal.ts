@@ -10,6 +10,7 @@ import {
   replayOfResourceEdit,
   type StoredResourceEdit,
 } from '#core/editing/resources/resource-commands.ts'
+import type { Language } from '#core/messages/language.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
@@ -19,6 +20,7 @@ import type { Result } from '#core/values/result.ts'
 import { type ChangesUnderEdits, type DiskChange, diskChangesUnderEdits } from './disk-changes.ts'
 import { renamesOnDisk, replayUnderOldIds, withRenames } from './disk-renames.ts'
 import { replaysUnderOldRowIds } from './disk-row-ids.ts'
+import { replaysInNewTypes } from './disk-types.ts'
 
 /** Runs an edit again, on whatever project and catalog it is given. */
 export type ProjectEditReplay = (project: Project, catalog: Catalog) => Result<Project, unknown>
@@ -56,6 +58,8 @@ type DiskState = {
   readonly disk: Project
   readonly catalog: Catalog
   readonly lockEntries?: readonly ProjectLockEntry[]
+  /** In which texts are meant that had no language when they were typed. */
+  readonly language?: Language
 }
 
 /** One edit that was made again, with the project that it found and the one that it gave. */
@@ -105,6 +109,7 @@ export const ProjectEditJournal = {
     disk,
     catalog,
     lockEntries = [],
+    language = 'en',
   }: DiskState): Generator<ReplayedEdit, ReplayedProject | null, undefined> {
     const kept: ProjectEdit[] = []
     const dropped: ProjectEdit[] = []
@@ -115,13 +120,14 @@ export const ProjectEditJournal = {
     const renamedOnDisk = renamesOnDisk(base, disk)
     const renamedBase = withRenames(base, renamedOnDisk)
     const underOldRowIds = replaysUnderOldRowIds(renamedBase, disk)
+    const inNewTypes = replaysInNewTypes(renamedBase, disk, language)
     for (let done = 0; done < edits.length; edits = journal()) {
       const added = withoutReverted(edits.slice(done))
       done = edits.length
       for (const made of added) {
         const following = followingRenames(made, renamedOnDisk)
         if (following.replay === null) return null
-        const replay = following.rows ? underOldRowIds(following.replay) : following.replay
+        const replay = following.rows ? underOldRowIds(inNewTypes(following.replay)) : following.replay
         const edit = { ...following, replay }
         const edited = replay(project, catalog)
         if (edited.kind === 'failure') {

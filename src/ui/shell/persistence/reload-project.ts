@@ -21,6 +21,7 @@ import { beforeOtherComputes } from '#ui/shell/compute-queue/sequential-compute.
 import { inSlices } from '#ui/shell/in-slices.ts'
 import { packagesWithDrafts } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
 import { RowHistories } from '#ui/shell/workspace/row-history.ts'
@@ -106,9 +107,10 @@ function* takingIn({
   const journal = () => ProjectEditJournal.withoutSaved(presentJournal(tabId), dropped.version, dropped.project)
   const { catalog } = useCatalogStore.getState()
   const { project: disk, lockEntries } = loaded
+  const { locale: language } = useUIStore.getState()
   const changesOfRows = new Map<number, InstanceRowsChange | undefined>()
   let isMadeInPart = false
-  const edits = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
+  const edits = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries, language })
   let made = edits.next()
   for (; !made.done; made = edits.next()) {
     const { before, edit } = made.value
