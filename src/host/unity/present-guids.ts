@@ -24,6 +24,7 @@ export function withPresentGuids(
     const places = pathsOfGuid.get(file.guid) ?? []
     if (places.includes(file.fileName) || isNamedInAssets(file.fileName)) continue
     const own = copyGuid(file.guid, file.fileName)
+    if (byGuid.has(own)) continue
     const hasOwn = pathsOfGuid.has(own)
     // People move scripts out of the folders of packages. A package that was there before has a right to its own.
     const isNew = file.fileName.endsWith('.cs') && !entries.has(packageFolderOf(file.fileName))
