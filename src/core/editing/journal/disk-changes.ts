@@ -1,6 +1,7 @@
 import { rebaseTransform } from '#core/editing/action-transforms/rebase-transform.ts'
 import { changedFields } from '#core/editing/resources/edited-fields.ts'
 import { storedResource } from '#core/editing/resources/resource-commands.ts'
+import type { Language } from '#core/messages/language.ts'
 import { ActionTransform, ActionTransformCollection } from '#core/model/action-transforms/action-transform.ts'
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import type { AuthoredDomainInstance, InstanceValues } from '#core/model/instances/instance-records.ts'
@@ -20,6 +21,7 @@ import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/n
 import { Result } from '#core/values/result.ts'
 import { withRenames } from './disk-renames.ts'
 import { withRowIdsOf } from './disk-row-ids.ts'
+import { inTypesOf } from './disk-types.ts'
 
 /** A row of a package, or what it changes in a row of another one, in one form for both. */
 export type RowOnDisk = {
@@ -68,6 +70,8 @@ type ThreeStates = {
   readonly merged: Project
   /** Packages that got other ids between `disk` and `merged`. */
   readonly renames?: readonly PackageIdRename[]
+  /** In which texts are meant that have no language. */
+  readonly language?: Language
 }
 
 type RowStates = {
@@ -87,11 +91,14 @@ export function diskChangesUnderEdits({
   disk,
   merged,
   renames = [],
+  language = 'en',
 }: ThreeStates): ChangesUnderEdits<DiskChange> {
   const masked: DiskChange[] = []
   const hidden: DiskChange[] = []
-  // What names a row follows it to its new id, which is no change of its own.
-  const [baseRows, diskRows] = [base, disk].map((project) => withRowIdsOf(merged, withRenames(project, renames)))
+  // What names a row follows it to its new id, and values follow their property into its type: no changes of their own.
+  const [baseRows, diskRows] = [base, disk].map((project) =>
+    inTypesOf(merged, withRowIdsOf(merged, withRenames(project, renames)), language),
+  )
   for (const diskPackage of disk) {
     const basePackage = base.getPackage(diskPackage.id)
     const mergedId = packageIdAfter(renames, diskPackage.id)

@@ -62,10 +62,10 @@ test('what was typed before others gave a property another type goes along into 
   }))
   const withTexts = retyped(start, 'name', { kind: 'localizedString' })
   const disk = retyped(withTexts, 'level', { kind: 'primitive', primitiveType: 'int32' })
-  const { project, dropped } = replayed({ journal, disk, catalog: smallCatalog, language: 'ko' })
-  expect(dropped).toEqual([])
+  const { project, dropped, masked, hidden } = replayed({ journal, disk, catalog: smallCatalog, language: 'en' })
+  expect([dropped, masked, hidden]).toEqual([[], [], []])
   expect({ ...storedRows(project, 'shop'), ...storedRows(project, 'event') }).toEqual({
-    sword: { name: { ko: 'Saber' }, level: 7 },
+    sword: { name: { en: 'Saber' }, level: 7 },
     bow: { name: { en: 'Bow' }, level: 'two' },
     axe: { level: 'nine' },
     'change of sword': { level: 8 },

@@ -10,6 +10,7 @@ import { EditablePackage, editablePackageFromPackage } from '#core/model/package
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { withChangedValues } from '#core/validation/deletion/remove-property.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
@@ -40,6 +41,22 @@ export function replaysInNewTypes(before: Project, disk: Project, language: Lang
       }, edited),
     )
 }
+
+/** The project with its values in the types that their properties have in another revision. */
+export const inTypesOf = (other: Project, project: Project, language: Language): Project =>
+  retypedProperties(project, other).reduce(
+    (edited, { rowType, types }) =>
+      Array.from(edited).reduce((current, pkg) => {
+        const own = editablePackageFromPackage(pkg)
+        if (own.kind === 'failure') return current
+        const converted = Array.from(types).reduce(
+          (next, [id, type]) => withChangedValues(next, rowType, id, (value) => convertedCell(value, type, language)),
+          own.value,
+        )
+        return Result.unwrapInvariant(current.withReplacedPackage(converted), 'the project holds its packages')
+      }, edited),
+    project,
+  )
 
 function retypedProperties(before: Project, disk: Project): readonly Retyped[] {
   return Array.from(disk).flatMap(({ id: packageId, domainTypes }) => {

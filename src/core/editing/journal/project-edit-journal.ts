@@ -152,6 +152,7 @@ export const ProjectEditJournal = {
         disk,
         merged: project,
         renames: kept.flatMap(({ rename }) => rename ?? []),
+        language,
       }),
     }
   },
