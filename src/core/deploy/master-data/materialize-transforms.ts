@@ -17,7 +17,7 @@ import { projectActionGroup } from '#core/deploy/expansion/row-json/action-value
 import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ExpandedEntry, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { contextBehindParents } from '#core/deploy/reads/source-reads/binding-source-read.ts'
-import { valueTypeWarnings } from '#core/deploy/reads/source-reads/property-values.ts'
+import { propertyNotFound, valueTypeWarnings } from '#core/deploy/reads/source-reads/property-values.ts'
 import {
   cellWriterOf,
   sentReferenceValue,
@@ -31,6 +31,7 @@ import type { DomainTypeProperty } from '#core/model/domain-types/properties/pro
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { type RefTargetRequest, requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { resolveActionProgramTargetShape } from '#core/transforms/requests/action-values.ts'
 import { createResourceKeyResolver } from '#core/transforms/requests/output-resource-keys.ts'
@@ -44,6 +45,7 @@ import { isStaticList, type StaticValue } from '#core/values/json/static-value.t
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyValue } from '#core/values/types/property-value.ts'
 
 /** A resource whose rows send action properties that overlays fill. */
 export type MaterializedResource = {
@@ -180,7 +182,7 @@ function overlayEvaluator(
     const writer = cellWriterOf(rows?.cellProvenanceOf(row), propertyId, project) ?? host
     return sentReferenceValue(value, reference, { writer, project })
   }
-  const faultsIn = (instance: MountedRow) => (property: DomainTypeProperty, value: StaticValue) => {
+  const faultsIn = (instance: MountedRow) => (property: DomainTypeProperty, value: StaticValue | undefined) => {
     const cellProvenance = rows?.cellProvenanceOf(instance)
     const context: SourceReadContext = {
       instance,
@@ -191,6 +193,12 @@ function overlayEvaluator(
       visitedParentResourceIds: new Set(),
       instanceResolver,
     }
+    if (PropertyValue.isUnsetStoredCell(property.type, value)) {
+      return PropertyValueRead.isAbsenceNormal(property, instance, properties)
+        ? []
+        : propertyNotFound(context, property.id, { reason: PropertyValueRead.missingValueReason(property) }).warnings
+    }
+    if (value === undefined) return []
     const reference = referenceAt(property.id)
     return [
       ...valueTypeWarnings(property, value, context),

@@ -9,6 +9,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
+import type { ShortProperty } from '#fixtures/short-form/types.ts'
 import { deployLines, deployLineText } from './deploy-lines.ts'
 
 const CORE = PackageId.trusted('core')
@@ -366,9 +367,15 @@ test.each<[string, object, string]>([
   expect(linesFor({ core: items('1', 'gold', '3') })).toEqual([line])
 })
 
-test.each<[string, unknown, readonly string[], type?: string]>([
+test.each<[string, unknown, readonly string[], type?: string | ShortProperty]>([
   ['a number', 5, []],
   ['nothing', null, ['Offer › fee: The action transform "pay" needs a value here. Enter a value. Rows: small']],
+  [
+    'nothing, though the type needs it',
+    null,
+    ['Offer › fee: The value is missing. Enter a value. Rows: small'],
+    { type: 'int32', requirement: { kind: 'always' } },
+  ],
   ['a choice', 'high', [], 'enum high low'],
   [
     'an unknown choice',
@@ -389,7 +396,7 @@ test.each<[string, unknown, readonly string[], type?: string]>([
     const pay = { target: { kind: 'selected', transformPackageId: 'event', transformId: 'at_pay' } }
     const price = { parameterName: 'price', source: { kind: 'domainProperty', propertyId: 'prop_fee' } }
     const laid = { targetPropertyId: 'prop_price', mode: 'replace', invocation: { ...pay, arguments: [price] } }
-    const isNumber = type === 'int32'
+    const isNumber = type !== 'enum high low'
     const consumeValue = isNumber ? 'price' : 'static 1'
     const packages: ShortProject = {
       core: {
@@ -411,7 +418,7 @@ test.each<[string, unknown, readonly string[], type?: string]>([
         transforms: {
           pay: {
             category: 'consume',
-            parameters: { price: isNumber ? type : { type: { kind: 'enum', values: ['high', 'low'] } } },
+            parameters: { price: isNumber ? 'int32' : { type: { kind: 'enum', values: ['high', 'low'] } } },
             outputs: [{ action: 'KvxStamina:ConsumeStaminaByUserId', request: { ...STAMINA, consumeValue } }],
           },
         },

@@ -84,7 +84,10 @@ export type StoredRowCall = {
   /** What the property holds, with references by the ids of rows as they are sent. */
   readonly asSent: (propertyId: PropertyId, value: StaticValue) => StaticValue
   /** What is wrong with a value for its property, whatever the transform does with it. */
-  readonly faultsOf: (property: DomainTypeProperty, value: StaticValue) => readonly BindingExpansionWarning[]
+  readonly faultsOf: (
+    property: DomainTypeProperty,
+    value: StaticValue | undefined,
+  ) => readonly BindingExpansionWarning[]
   readonly cells: CellProvenance | undefined
   readonly warningInstanceId: MountedRowId
 }
@@ -111,12 +114,13 @@ export const resolveTransformArgumentsForRow = (
     readProperty({ propertyId }, report) {
       const value = PropertyValueRead.effectiveValue(row, propertyId, stored.properties)
       const property = propertyId === RESERVED_ID ? undefined : stored.properties.byId.get(propertyId)
-      const faults = value === undefined || property === undefined ? [] : stored.faultsOf(property, value)
+      const faults = property === undefined ? [] : stored.faultsOf(property, value)
       for (const fault of faults) report(fault)
       return {
         kind: 'read',
         value: value === undefined ? undefined : stored.asSent(propertyId, value),
-        rowDependentAbsence: propertyId === RESERVED_ID || stored.properties.byId.has(propertyId),
+        rowDependentAbsence:
+          faults.length === 0 && (propertyId === RESERVED_ID || stored.properties.byId.has(propertyId)),
         readCell: referenceReadCell(stored.cells, propertyId),
       }
     },
