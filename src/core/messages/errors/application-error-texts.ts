@@ -1,5 +1,6 @@
 import { BINDING_ERRORS, wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import {
   type FindingText,
   isWordedIn,
@@ -90,8 +91,8 @@ function wordedParts(error: ApplicationError, names: FindingNames): ErrorParts |
       return asParts(wordTypeError(error, names), names)
     case 'projectGenerationFailed':
       return severalParts(
-        error.packageFailures.map(
-          (failure) => `${failure.packageName}: ${lineOf(applicationErrorParts(failure.error, names), names)}`,
+        error.packageFailures.map((failure) =>
+          placedText(failure.packageName, lineOf(applicationErrorParts(failure.error, names), names), names.t),
         ),
         names,
       )

@@ -1,5 +1,6 @@
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
 import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import { textLine } from '#core/messages/findings/wording-table.ts'
 import type { OwnFault } from '#core/project-report/project-faults.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -13,7 +14,7 @@ export function ownFaultLine(fault: OwnFault, { names, errorLine, diagnostic }: 
       return diagnostic(fault.gap.diagnostic)
     case 'stackName': {
       const text = textLine(formatDeployStackNameRefusal(fault.refusal, names), names.t)
-      return `${names.package(fault.refusal)}: ${text}`
+      return placedText(names.package(fault.refusal), text, names.t)
     }
     case 'run':
       return errorLine(fault.error)

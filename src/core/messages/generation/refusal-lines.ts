@@ -3,7 +3,7 @@ import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { applicationErrorParts, lineOf } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { placeText } from '#core/messages/findings/finding-places.ts'
+import { placedText, placeText } from '#core/messages/findings/finding-places.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
@@ -51,7 +51,7 @@ function refusalLine(failure: PackageGenerationFailure, names: FindingNames): Re
   const places = failure.places ?? subjects.map((subject): FailurePlace => ({ subject }))
   const about = names.list([...new Set(places.map((place) => placeName(place, names)))])
   const text = lineOf(applicationErrorParts(failure.error, names), names)
-  return { text: about === '' ? text : `${about}: ${text}`, subjects, place: places[0] }
+  return { text: placedText(about, text, names.t), subjects, place: places[0] }
 }
 
 const placeName = (place: FailurePlace, names: FindingNames): string =>

@@ -2,6 +2,7 @@ import type { UiComponentWarning } from '#codegen/components/lowering/component-
 import { subjectOfType } from '#codegen/emit/plan/owner-subjects.ts'
 import type { PackageWarning, PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import { wordItemIssue } from '#core/messages/ui-components/item-words.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -42,12 +43,15 @@ function warningLine(packageId: PackageId, warning: PackageWarning, names: Findi
   switch (warning.kind) {
     case 'binder':
     case 'binderLeftOut':
-      return { text: `${warning.owner.typeName}: ${text}`, subject: subjectOfType(packageId, warning.owner) }
+      return {
+        text: placedText(warning.owner.typeName, text, names.t),
+        subject: subjectOfType(packageId, warning.owner),
+      }
     case 'asset':
-      return { text: `${warning.warning.typeName}: ${text}` }
+      return { text: placedText(warning.warning.typeName, text, names.t) }
     case 'uiComponent':
       return {
-        text: [...(warning.warning.className ? [warning.warning.className] : []), text].join(': '),
+        text: placedText(warning.warning.className ?? '', text, names.t),
         subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId },
       }
     case 'userDataMountedOnDependencyType':

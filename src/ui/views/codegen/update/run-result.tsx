@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { LostSceneValue, RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
@@ -80,8 +81,8 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
         <StatusAlert
           severity="error"
           title={t('pages:codegen.result.failedFiles')}
-          items={reply.failedFiles.map(
-            ({ fileName, reason }) => `${fileName}: ${t(`validation:fileFailure.${reason}`)}`,
+          items={reply.failedFiles.map(({ fileName, reason }) =>
+            placedText(fileName, t(`validation:fileFailure.${reason}`), t),
           )}
           action={{ label: t('pages:codegen.result.tryAgain'), onSelect: retry, testId: 'retry-update' }}
           testId="update-failed-files"
@@ -120,7 +121,7 @@ function Warnings({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>) {
   const [isOpen, setIsOpen] = useState(false)
   const groups = names === undefined ? [] : groupWarnings(outcome.warnings, names)
   const lines = groups.flatMap(({ packageName, lines: ofPackage }) =>
-    (isOpen ? ofPackage : ofPackage.slice(0, LINES_A_PACKAGE)).map(({ text }) => `${packageName}: ${text}`),
+    (isOpen ? ofPackage : ofPackage.slice(0, LINES_A_PACKAGE)).map(({ text }) => placedText(packageName, text, t)),
   )
   const hidden = groups.reduce((sum, group) => sum + group.lines.length, 0) - lines.length
   if (lines.length === 0) return null

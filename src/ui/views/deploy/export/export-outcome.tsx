@@ -1,5 +1,6 @@
 import type { ExportWriteFailure } from '#core/contract/deploy-channels.ts'
 import type { DeployTemplateExportEntry } from '#core/deploy/template/preparation/export-entries.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -130,7 +131,7 @@ function FailedFiles({ failedFiles, targetDir }: FailedFilesProps) {
     <StatusAlert
       severity="error"
       title={t('pages:deploy.exportResult.failed', { count: failedFiles.length, folder: targetDir })}
-      items={failedFiles.map(({ fileName, reason }) => `${fileName}: ${reasonText(reason)}`)}
+      items={failedFiles.map(({ fileName, reason }) => placedText(fileName, reasonText(reason), t))}
       testId="export-failed"
     />
   )
