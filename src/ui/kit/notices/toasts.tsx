@@ -51,8 +51,8 @@ export const droppedText =
     text.trim() === '' ? reason(t, words) : t('common:grid.droppedText', { text, reason: reason(t, words) })
 
 /** Worded when it is shown, so that it can be raised from anywhere. */
-export function showError(error: ShownError): void {
-  toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: LONG_DURATION_MS })
+export function showError(error: ShownError, { id }: Pick<ToastOptions, 'id'> = {}): void {
+  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', duration: LONG_DURATION_MS })
 }
 
 /** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */

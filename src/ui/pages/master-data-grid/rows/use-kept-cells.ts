@@ -18,7 +18,7 @@ export function useKeptCells(): (error: ShownError, cells: readonly KeptCell[]) 
   }, [location])
   return useCallback(
     (error, cells) => {
-      if (cells.length === 0) return showError(error)
+      if (cells.length === 0) return showError(error, { id: NOTICE })
       const { pathname, search } = latest.current
       let shown = 0
       showErrorWithPlaces(NOTICE, error, {
