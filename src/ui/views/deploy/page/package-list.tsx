@@ -6,7 +6,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { useDeployLines, useOtherErrors } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useOtherErrors, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { useTemplatePieces } from './template-text.tsx'
 import { type PackageDeployPreview, usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -67,7 +67,7 @@ type PreviewMarkProps = {
 
 function PreviewMark({ packageId, preview: { sendPreparation } }: PreviewMarkProps) {
   const t = useTranslate()
-  const lines = useDeployLines(useProjectPage().project, { packageId, preparation: sendPreparation })
+  const lines = useShownDeployLines({ packageId, preparation: sendPreparation })
   const { blocking, others } = lines
   const tolerated = useOtherErrors(packageId, lines)
   if (blocking.length > 0 || tolerated.length > 0) {

@@ -18,7 +18,7 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { DeployExportOutcome } from '#ui/views/deploy/export/export-outcome.tsx'
 import type { useDeployTemplateExport } from '#ui/views/deploy/export/use-template-export.ts'
-import { useDeployLines, useOtherErrors } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useOtherErrors, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { TemplateText } from './template-text.tsx'
 import { usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -135,7 +135,7 @@ type PackageDeployWarningsProps = { readonly pkg: Package; readonly preparation:
 
 function PackageDeployWarnings({ pkg, preparation }: PackageDeployWarningsProps) {
   const t = useTranslate()
-  const lines = useDeployLines(useProjectPage().project, { packageId: pkg.id, preparation })
+  const lines = useShownDeployLines({ packageId: pkg.id, preparation })
   const { blocking, others } = lines
   const errors = useOtherErrors(pkg.id, lines)
   const errorsTitle = t(blocking.length > 0 ? 'pages:deploy.otherErrorsTitle' : 'pages:deploy.toleratedErrorsTitle')
