@@ -6,6 +6,7 @@ import type { Locator, Page } from 'playwright-core'
 import { describe } from 'vitest'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
 import { ACCOUNT, startBackend } from '#test-backend/backend-server.ts'
 import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
@@ -202,6 +203,14 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     await failed.getByRole('link', { name: 'already exists' }).click()
     await page.getByTestId('deploy-dialog').waitFor({ state: 'detached' })
     await expect.poll(() => new URL(page.url()).pathname).toMatch(/^\/packages\/goods\/master\/md_/)
+  })
+
+  test('a name that no stack can have is told before anybody deploys', async ({ openProject }) => {
+    const { page } = await openProject({
+      default: { masterData: { Guilds: namedResource('guild/Namespace', 'guilds') } },
+    })
+    await page.getByTestId('nav-deploy').click()
+    await page.getByTestId('deploy-errors').getByText('holds the credentials').waitFor()
   })
 
   test('without any package, the page leads to where packages are made', async ({ openProject }) => {
