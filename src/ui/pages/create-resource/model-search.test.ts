@@ -63,3 +63,10 @@ test.each<[Language, readonly string[]]>([
     expect([search, found.slice(0, 3)]).toEqual([search, expect.arrayContaining(['inventory'])])
   }
 })
+
+test('the sentences of an explanation follow each other as the language has it', () => {
+  const explanationIn = (language: Language): string =>
+    roots.map((offered) => modelEntryOf(offered, language).explanation).join('\n')
+  expect(explanationIn('ja')).not.toMatch(/。 |\. /)
+  expect(explanationIn('en')).not.toMatch(/\.[A-Z]/)
+})

@@ -15,7 +15,8 @@ export type ModelEntry = OfferedModel & {
 
 export function modelEntryOf(offered: OfferedModel, language: Language): ModelEntry {
   const { label, tip = '' } = fieldText(offered.model, language)
-  return { ...offered, name: label, explanation: tip.replaceAll('\n', ' ') }
+  // Japanese has no space between sentences.
+  return { ...offered, name: label, explanation: tip.replaceAll('\n', language === 'ja' ? '' : ' ') }
 }
 
 const textsOfServices = new WeakMap<ServiceCatalog, Map<Language, readonly string[]>>()

@@ -13,6 +13,7 @@ import { buildNewResource } from '#core/editing/resources/create/new-resource.ts
 import { offeredModelsAt } from '#core/editing/resources/create/offered-models.ts'
 import { proposeRows } from '#core/editing/resources/create/propose-rows.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
@@ -112,7 +113,10 @@ export function useNewMasterData(request: PackageDialogRequest<'masterDataResour
       const outcome = Result.valueOrUndefined(judgeNewResource(built, { project, pkg, catalog }))
       if (outcome?.kind !== 'bindingFailure') return undefined
       const subject = { kind: 'masterDataResource', packageId: pkg.id, resourceId: built.resource.id } as const
-      return outcome.errors.map((source) => findingLine({ family: 'masterData', subject, source })).join(' ')
+      return joinSentences(
+        t,
+        outcome.errors.map((source) => findingLine({ family: 'masterData', subject, source })),
+      )
     },
   }
 }

@@ -13,6 +13,7 @@ import {
 } from '#core/editing/resources/create/user-data-plan.ts'
 import { judgeUserDataEdit } from '#core/editing/resources/judge-edit.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -111,7 +112,10 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     const outcome = judgeUserDataEdit({ project, pkg, catalog, edited })
     if (outcome.kind !== 'bindingFailure') return undefined
     const subject = { kind: 'userDataResource', packageId: pkg.id, resourceId: id } as const
-    return outcome.errors.map((source) => findingLine({ family: 'userData', subject, source })).join(' ')
+    return joinSentences(
+      t,
+      outcome.errors.map((source) => findingLine({ family: 'userData', subject, source })),
+    )
   }
 
   return { entries, choiceOf, masterProblem, keyProblem }
