@@ -81,7 +81,7 @@ async function compiled(project: Project, artifacts: GeneratedProjectArtifacts, 
     ...artifacts.packages.flatMap(({ packageId, files }) => writeAll(packageId, files)),
     ...writeAll('Runtime', artifacts.sharedFiles),
     ...readdirSync(stubs)
-      .filter((name) => !['Sdk.cs', 'Check.cs', 'RandomChanges.cs'].includes(name))
+      .filter((name) => name !== 'Sdk.cs' && name !== 'Check.cs' && !name.startsWith('Random'))
       .map((name) => join(stubs, name)),
     write('Sdk.cs', sdkText(realCatalog, services(project))),
     write('Usage.cs', examplesText(project, artifacts)),

@@ -13,7 +13,7 @@ using UnityEngine;
 static class RandomChanges
 {
     const int Rounds = 10;
-    static readonly System.Random Dice = new System.Random(32);
+    internal static readonly System.Random Dice = new System.Random(32);
     static readonly Type[] Types = typeof(RandomChanges).Assembly.GetTypes();
     static readonly ILookup<string, Type> Loaders = Types.Where(type => !type.IsAbstract && (type.Namespace ?? "").EndsWith(".Bind")).ToLookup(type => type.Name);
     /// <summary>Names of records, so that references and keys find something.</summary>
@@ -22,18 +22,15 @@ static class RandomChanges
     /// <summary>Goes through all ways in which the game makes rows.</summary>
     public static async Task Try(KvxDomain kvx, IGameSession session)
     {
-        var deployed = Backend.Records.ToArray();
-        _names = deployed.SelectMany(pair => pair.Key.Split('/').Skip(1)).Distinct().ToArray();
+        var records = Begin();
         var different = new List<string>();
         var compared = 0;
         foreach (var create in Types.Where(type => type.IsClass).SelectMany(type => type.GetMethods(BindingFlags.Static | BindingFlags.Public)).Where(IsFactory))
         {
             for (var round = 0; round < Rounds; round++)
             {
-                Backend.Records.Clear();
-                foreach (var pair in deployed) Backend.Records[pair.Key] = pair.Value;
+                Restore(records);
                 var given = create.GetParameters().Select(parameter => Given(parameter, kvx, session)).ToArray();
-                Backend.Loads.Clear();
                 var rows = await Make(create, given);
                 // Lists of one parent row alone.
                 if (rows == null) break;
@@ -52,11 +49,25 @@ static class RandomChanges
                 anew.Dispose();
             }
         }
-        Backend.Records.Clear();
-        foreach (var pair in deployed) Backend.Records[pair.Key] = pair.Value;
+        Restore(records);
         Debug.Lines.Clear();
         Check.Equal("", string.Join("; ", different), "rows that are followed are like rows that are loaded anew");
         Check.Equal(true, compared > 0, "there are some");
+    }
+
+    /// <summary>What the game has followed until now is left alone.</summary>
+    internal static KeyValuePair<string, object>[] Begin()
+    {
+        Backend.Followers.Clear();
+        _names = Backend.Records.Keys.SelectMany(key => key.Split('/').Skip(1)).Distinct().ToArray();
+        return Backend.Records.ToArray();
+    }
+
+    internal static void Restore(KeyValuePair<string, object>[] records)
+    {
+        Backend.Records.Clear();
+        foreach (var (key, record) in records.Select(pair => (pair.Key, pair.Value))) Backend.Records[key] = record;
+        Backend.Loads.Clear();
     }
 
     static bool IsFactory(MethodInfo method) =>
@@ -77,7 +88,7 @@ static class RandomChanges
     }
 
     /// <summary>A record that was loaded, or might have been: it comes, changes or goes.</summary>
-    static Task ChangeOne()
+    internal static Task ChangeOne()
     {
         var known = Backend.Loads.SelectMany(key => key.EndsWith("*") ? Backend.Records.Keys.Where(one => one.StartsWith(key.TrimEnd('*'))) : new[] { key }).ToArray();
         var changed = known.Length == 0 ? "" : Pick(known);
@@ -109,14 +120,14 @@ static class RandomChanges
         return made;
     }
 
-    static object Value(Type type, string key)
+    internal static object Value(Type type, string key)
     {
         if (type == typeof(string)) return Pick(_names);
         if (type == typeof(bool)) return Dice.Next(2) == 0;
         if (type.IsPrimitive) return Convert.ChangeType(Dice.Next(5), type);
         if (!type.IsGenericType) return Dice.Next(3) == 0 ? null : New(type, null, key);
         var list = (IList)Activator.CreateInstance(type);
-        for (var count = Dice.Next(3); count > 0; count--) list.Add(Value(type.GetGenericArguments()[0], key));
+        for (var count = Dice.Next(3); count > 0; count--) list.Add(Value(type.GetGenericArguments()[0], key) ?? New(type.GetGenericArguments()[0], null, key));
         return list;
     }
 
@@ -131,7 +142,7 @@ static class RandomChanges
         return inner == null ? Value(type, "") : inner.Invoke(new[] { Value(inner.GetParameters()[0].ParameterType, "") });
     }
 
-    static string Show(object value)
+    internal static string Show(object value)
     {
         if (value is null) return "null";
         if (value is string || value.GetType().IsValueType) return value.ToString();

@@ -44,5 +44,7 @@ static class Tests
         await Throws("Cannot access a disposed object.\nObject name: 'OfferBinder'.", () => gone.Buy(1), "a row that is closed");
         Equal("warning: OfferBinder: there is no row 'shield'.", Log(), "the console");
         await RandomChanges.Try(kvx, session);
+        var holder = new UnityEngine.GameObject("player").AddComponent<Game.Runtime.KvxHolderRuntimeContextProvider>();
+        await RandomScenes.Try(kvx, holder.Set, holder.Clear);
     });
 }
