@@ -110,6 +110,7 @@ type LabelledInputProps = ComponentProps<typeof Input> & {
 }
 
 function LabelledInput({ label, hint, missing, name, ...input }: LabelledInputProps) {
+  const t = useModeTranslate()
   const id = useId()
   const hintId = useId()
   const missingId = useId()
@@ -128,6 +129,12 @@ function LabelledInput({ label, hint, missing, name, ...input }: LabelledInputPr
         id={id}
         name={name}
         required
+        // The browser has only words in the language of the computer.
+        onInvalid={({ currentTarget: field }) => {
+          const fault = field.validity.valueMissing ? 'valueMissing' : 'emailInvalid'
+          field.setCustomValidity(t(`dialogs:kvxSignIn.${fault}`))
+        }}
+        onInput={({ currentTarget: field }) => field.setCustomValidity('')}
         autoComplete="off"
         spellCheck={false}
         aria-describedby={hint && (missing === undefined ? hintId : `${missingId} ${hintId}`)}
