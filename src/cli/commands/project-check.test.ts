@@ -93,6 +93,7 @@ test.each([
     '',
   ],
   ['a key under a misspelt name', 'goods/master-data/md_market/resource.json', /"name"/, '"naem"'],
+  ['a misspelt field of a transform', 'goods/action-transforms/at_giveItem.json', /"userId"/, '"userdI"'],
   ['a misspelt namespace', 'goods/master-data/md_inventory/resource.json', /"Namespace"/, '"Namespaec"'],
   [
     'a type that one field of a request reads',

@@ -6,6 +6,7 @@ import {
   unresolvableBindingSourceDetailOf,
 } from '#core/rows/binding-analysis/sources/source-issue-detail.ts'
 import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import type { MappingPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -79,10 +80,26 @@ type NamedPlace = { readonly name: string; readonly around: string }
 
 const keyOf = ({ name, around }: NamedPlace): string => `${around} ${name}`
 
-const misspeltName = (fault: Fault): readonly NamedPlace[] =>
-  namedIn(fault, ['unknownProperty'], 'argumentWithoutParameter')
-const missingName = (fault: Fault): readonly NamedPlace[] =>
-  namedIn(fault, ['requiredPropertyMissing', 'keyBindingMissing'], 'requiredArgumentMissing')
+function misspeltName(fault: Fault): readonly NamedPlace[] {
+  const { family, source } = fault
+  if (family !== 'actionTransform') return namedIn(fault, ['unknownProperty'], 'argumentWithoutParameter')
+  const error = source.kind === 'issue' ? source.issue.error : undefined
+  return error?.kind === 'unknownActionParameter' ? [requestField(fault, error.where)] : []
+}
+
+function missingName(fault: Fault): readonly NamedPlace[] {
+  const { family, source } = fault
+  if (family !== 'actionTransform') {
+    return namedIn(fault, ['requiredPropertyMissing', 'keyBindingMissing'], 'requiredArgumentMissing')
+  }
+  return source.kind === 'gap' && source.gap.kind === 'requiredFieldMissing' ? [requestField(fault, source.gap)] : []
+}
+
+/** A field that an output of a transform fills. */
+const requestField = (
+  fault: Fault,
+  { outputIndex, requestParameter }: Pick<MappingPlace, 'outputIndex' | 'requestParameter'>,
+): NamedPlace => ({ name: requestParameter, around: JSON.stringify([subjectKey(fault), outputIndex]) })
 
 function namedIn(
   fault: Fault,
@@ -200,8 +217,8 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
     if (source.kind !== 'unhostedRow') return false
     return causes.absentPackages.has(source.row.type.packageId)
   }
-  if (family !== 'masterData') return false
   if (missingName(fault).some((name) => causes.misspelt.has(keyOf(name)))) return true
+  if (family !== 'masterData') return false
   const taken = takenNameIn(source)?.declaration
   if (taken?.packageId === bound.pkg.id && causes.faultyTypes.has(taken.domainTypeId)) return true
   const isOfAction =
