@@ -3,6 +3,7 @@
 import { binderSurfaceNames, modelSurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import { each, line, when } from '#codegen/csharp-text/text-blocks.ts'
 import { takeItemCalls } from '#codegen/templates/binders/action-reverse.ts'
+import { applyAssets } from './build-rows.ts'
 import { removeUnseenBinders } from './remove-unseen.ts'
 import type { WrittenSection } from './written-section.ts'
 import { itemApplyMethods, itemProperties, restoredProperties, scopeChecks } from './written-section.ts'
@@ -80,6 +81,7 @@ function keepRowMethod(written: WrittenSection) {
   const { binder, names, itemType } = written
   const register = line(12, `Register${names.member}Scope(binder, rowKey, item);`)
   const values = itemProperties(written).map((name) => `binder.${name}`)
+  const takes = takeItemCalls(binder, restoredProperties(written))
   const present = `new { ${values.join(', ')} }`
   return `        private void Keep${names.member}Row(${binderSurfaceNames(binder.typeName).binder} binder, string rowKey, ${itemType} item)
         {
@@ -88,7 +90,8 @@ ${
     ? register
     : line(12, `var before = ${present};`) +
       line(12, `${names.applyItem}(binder.MutableModel, item);`) +
-      each(takeItemCalls(binder, restoredProperties(written)), (call) => line(12, `binder.${call}`)) +
+      each(takes, (call) => line(12, `binder.${call}`)) +
+      when(takes.length > 0, applyAssets(binder, 'binder.MutableModel')) +
       register +
       line(12, `if (!before.Equals(${present})) RaiseItemChanged(binder);`)
 }        }
