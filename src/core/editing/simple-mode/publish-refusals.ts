@@ -3,6 +3,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { Forecast } from '#core/project-report/forecast.ts'
 import type { ProjectFault } from '#core/project-report/project-faults.ts'
+import type { DeployFaultSource } from '#core/validation/deployment/deploy-fault.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** Why a game cannot be published, by who can do something about it. */
@@ -46,11 +47,16 @@ function obstacleOf(project: Project, refusal: ProjectFault): Obstacle {
   }
   const { subject } = place
   const waitsForRow = source.kind === 'namespace' && source.reason.kind === 'zeroEntries'
-  if (waitsForRow && subject.kind === 'masterDataResource') {
-    const key = tableBehind(project, subject)
-    if (key !== undefined) return { kind: 'emptyTable', keys: [key] }
-  }
+  const key = waitsForRow && subject.kind === 'masterDataResource' ? tableBehind(project, subject) : parentTable(source)
+  if (key !== undefined) return { kind: 'emptyTable', keys: [key] }
   return isOwn(subject.packageId) ? FOR_PROGRAMMERS : { kind: 'feature', packageId: subject.packageId }
+}
+
+/** That of the rows under which others stand, such as the bags of items, while it has none. */
+function parentTable(source: DeployFaultSource): string | undefined {
+  if (source.kind !== 'report' || source.report.kind !== 'childRowsWithoutParentRow') return undefined
+  const { parentRowSource: rows } = source.report
+  return rows.kind === 'ordinary' && rows.canonicalType ? PackageTypeKey.toKeyString(rows.canonicalType) : undefined
 }
 
 /** The rows of which a resource is made. */

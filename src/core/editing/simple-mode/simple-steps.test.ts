@@ -100,6 +100,19 @@ test('published means that the game has what the project would send', async () =
   expect(after(dearer)).toEqual([`next: changedSince ${AT} shop`, 'later: neverUpdated'])
 })
 
+test('rows that stand under others wait for them, and no feature is at fault', async () => {
+  const items = { gold: { name, stack: 1, severalStacks: true, position: 1 } }
+  const project = await gameWithFeatures({ rows: { 'items.Item': items } })
+  const { features, emptyTables } = judged(project).obstacles
+  expect([features.size, emptyTables.size]).toEqual([0, 1])
+  expect(stepsOf(project).slice(1, 5)).toEqual([
+    'later: emptyTable Bag',
+    'next: mistakes Item 1',
+    'later: waits masterData',
+    'later: neverPublished',
+  ])
+})
+
 test('what no table tells is told by who can mend it', async () => {
   const gap: Diagnostic = { code: 'dependency_unavailable', severity: 'warning', message: 'No network' }
   expect(stepsOf(await gameWithFeatures({ rows: FIRST_ROWS }), { load: [gap] }).slice(3, 5)).toEqual([
