@@ -24,14 +24,17 @@ export function unityGuids(files: readonly FileToIdentify[]): ReadonlyMap<string
   return new Map(
     files.map((file) => {
       const plain = plainGuid(file)
-      // A copied package keeps the ids of its types and rows.
-      const candidates = [plain, copyGuid(plain, file.path)]
-      const guid =
-        candidates.find((one) => !taken.has(one)) ?? guidOf([...partsOf(file), file.packageId ?? '', file.fileName])
+      const guid = taken.has(plain) ? furtherGuid(file, plain, taken) : plain
       taken.add(guid)
       return [file.path, guid] as const
     }),
   )
+}
+
+/** A copied package keeps the ids of its types and rows. */
+function furtherGuid(file: FileToIdentify, plain: string, taken: ReadonlySet<string>): string {
+  const ofCopy = copyGuid(plain, file.path)
+  return taken.has(ofCopy) ? guidOf([...partsOf(file), file.packageId ?? '', file.fileName]) : ofCopy
 }
 
 /** Of a file in a copied package, by that of the same file in its original. Follows the package alone, not the name. */
