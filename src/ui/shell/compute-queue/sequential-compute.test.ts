@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTask } from '#ui/shell/next-task.ts'
-import { beforeOtherComputes, scheduleSequentialCompute } from './sequential-compute.ts'
+import { beforeOtherComputes, runTurn, scheduleSequentialCompute, UNFINISHED } from './sequential-compute.ts'
 
 const shownDocument = Object.assign(new EventTarget(), { hidden: false })
 /** Callbacks that wait for the next frame. */
@@ -43,6 +43,34 @@ test('tasks run later, in their order, those with priority first, and none that 
   expect(done).toEqual([])
   await tasksPass()
   expect(done).toEqual(['urgent', 'first', 'second'])
+})
+
+test('a long work lets others go on between its turns, and ends where it is cancelled', async () => {
+  function* steps(name: string) {
+    for (let turn = 1; turn <= 3; turn += 1) {
+      computingLong(`${name} ${turn}`)()
+      yield
+    }
+  }
+  const schedule = (name: string) => {
+    const work = steps(name)
+    return scheduleSequentialCompute(() => (runTurn(work).done ? undefined : UNFINISHED))
+  }
+  schedule('long')
+  const cancelled = schedule('cancelled')
+  await tasksPass()
+  scheduleSequentialCompute(computing('urgent'), { priority: true })
+  for (let frame = 0; frame < 2; frame += 1) {
+    await tasksPass()
+    paintFrame()
+  }
+  await tasksPass()
+  cancelled.cancel()
+  for (let frame = 0; frame < 6; frame += 1) {
+    await tasksPass()
+    paintFrame()
+  }
+  expect(done).toEqual(['long 1', 'urgent', 'cancelled 1', 'long 2', 'long 3'])
 })
 
 test('after long work a frame is painted first, for which nothing with priority waits', async () => {

@@ -3,15 +3,31 @@ import { nextTask } from '#ui/shell/next-task.ts'
 type Compute = () => unknown
 
 type ScheduledCompute = {
-  /** Takes the task out of the queue; one that has begun runs to its end. */
+  /** Takes the task out of the queue; one that has begun runs to its end, or to that of its turn. */
   readonly cancel: () => void
+}
+
+/** A task that gives this back goes on when it is its turn again: what has priority goes before. */
+export const UNFINISHED: unique symbol = Symbol('unfinished')
+
+/** Of steps as short as most are, a turn runs several. */
+const TURN_MS = 4
+
+/** One turn of a long work that pauses. */
+export function runTurn<Value>(steps: Generator<unknown, Value, undefined>): IteratorResult<unknown, Value> {
+  const turnEnd = performance.now() + TURN_MS
+  let step = steps.next()
+  while (!step.done && performance.now() < turnEnd) step = steps.next()
+  return step
 }
 
 /** With so much work behind it the queue lets a frame be painted. */
 const WORK_PER_FRAME_MS = 8
 
-const urgent = new Set<{ readonly compute: Compute }>()
-const others = new Set<{ readonly compute: Compute }>()
+type Task = { readonly compute: Compute; isCancelled: boolean }
+
+const urgent = new Set<Task>()
+const others = new Set<Task>()
 
 /**
  * Runs what is too expensive for drawing, one task after the other, and never at once. What has priority goes before and
@@ -22,11 +38,16 @@ export function scheduleSequentialCompute(
   { priority = false }: { readonly priority?: boolean } = {},
 ): ScheduledCompute {
   const queue = priority ? urgent : others
-  const task = { compute }
+  const task: Task = { compute, isCancelled: false }
   queue.add(task)
   if (priority) endWait?.()
   if (!isRunning) void runQueue()
-  return { cancel: () => void queue.delete(task) }
+  return {
+    cancel() {
+      task.isCancelled = true
+      queue.delete(task)
+    },
+  }
 }
 
 let worksBefore = 0
@@ -62,20 +83,21 @@ async function runQueue(): Promise<void> {
     const [task] = queue
     if (task === undefined || (queue === others && worksBefore > 0)) break
     queue.delete(task)
-    await run(task.compute)
+    if ((await run(task.compute)) === UNFINISHED && !task.isCancelled) queue.add(task)
   }
   isRunning = false
 }
 
-async function run(compute: Compute): Promise<void> {
+async function run(compute: Compute): Promise<unknown> {
   const start = performance.now()
   try {
     const result = compute()
     workedMs += performance.now() - start
-    await result
+    return await result
   } catch (error) {
     // Whoever wants to know has caught it; the other tasks run on.
     reportError(error)
+    return undefined
   }
 }
 

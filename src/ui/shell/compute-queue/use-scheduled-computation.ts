@@ -3,7 +3,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { scheduleSequentialCompute } from './sequential-compute.ts'
+import { scheduleSequentialCompute, UNFINISHED } from './sequential-compute.ts'
 
 /** Undefined without a subject. */
 export type Computation<Value> =
@@ -51,11 +51,12 @@ export function useScheduledComputation<Subject, Value>(
     }
     const computeAndDraw = async () => {
       try {
-        await compute(subject)
+        if ((await compute(subject)) === UNFINISHED) return UNFINISHED
       } catch (error) {
         setFailure({ subject, compute, error })
       }
       drawAgain()
+      return undefined
     }
     let scheduled: ReturnType<typeof scheduleSequentialCompute> | undefined
     const schedule = () => {

@@ -9,7 +9,7 @@ import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import { withMoreFaults } from '#core/validation/packages/package-details.ts'
 import { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
+import { runTurn, scheduleSequentialCompute, UNFINISHED } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -28,9 +28,6 @@ import { forgetJudgements, judgeDeployed, judgeDeployedInSteps } from './use-pac
 
 /** So long nobody may have typed. */
 const QUIET_PERIOD_MS = 1000
-
-/** Of steps as short as most are, a task runs several. */
-const SLICE_MS = 4
 
 const ATTEMPT = 'project.judgement.attempt'
 
@@ -76,21 +73,17 @@ export function useProjectJudging(): void {
     }
 
     const steps = judgingSteps(reported)
-    const goOn = (): void => {
+    const goOn = (): unknown => {
       try {
-        const sliceEnd = performance.now() + SLICE_MS
-        let step = steps.next()
-        while (!step.done && performance.now() < sliceEnd) step = steps.next()
-        if (!step.done) {
-          scheduled = scheduleSequentialCompute(goOn)
-          return
-        }
+        const step = runTurn(steps)
+        if (!step.done) return UNFINISHED
         tell(step.value)
         void judgeCode(step.value)
       } catch (error) {
         console.error('The project could not be judged:', error)
         tell(FAILED)
       }
+      return undefined
     }
 
     const known = judgedBefore(project, load)

@@ -8,8 +8,8 @@ import { type PackageValidationDetails, withMoreFaults } from '#core/validation/
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Steps } from '#core/values/steps.ts'
+import { runTurn, UNFINISHED } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
-import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -57,7 +57,7 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
     quietPeriodMs: QUIET_PERIOD_MS,
     priority,
   })
-  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInSlices, {
+  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInTurns, {
     peek: deployedJudgementOf,
     quietPeriodMs: QUIET_DEPLOYMENT_MS,
   })
@@ -129,8 +129,8 @@ export function* judgeDeployedInSteps(project: Project, pkg: Package): Steps<Jud
   }
 }
 
-const judgeDeployedInSlices = (project: Project, pkg: Package): Promise<Judgement> =>
-  inSlices(judgeDeployedInSteps(project, pkg))
+const judgeDeployedInTurns = (project: Project, pkg: Package): unknown =>
+  runTurn(judgeDeployedInSteps(project, pkg)).done ? undefined : UNFINISHED
 
 function* judgingSteps(project: Project, pkg: Package): Steps<Judgement> {
   try {
