@@ -84,6 +84,20 @@ test('a dependency that is not declared is one error, whatever is read through i
   ])
 })
 
+test('changes of rows that are gone, or are written by the package itself, are one warning each', async () => {
+  const projectDir = await folderOf({
+    core: { types: { Clan: { properties: { size: 'int32' } } }, rows: { Clan: { red: { size: 1 } } } },
+    event: {
+      on: ['core'],
+      overlays: { Clan: { of: 'core.Clan' } },
+      rows: { Clan: { own: { size: 3 } } },
+      changes: { 'core.Clan': { own: { size: 4 }, gone: { size: 2 } } },
+    },
+  })
+  const { err } = await check(projectDir)
+  expect(err.split('\n').map((line) => /own: own|here: gone/.exec(line)?.[0])).toEqual(['here: gone', 'own: own'])
+})
+
 test.each([
   ['a fixed value that is gone', 'goods/master-data/md_bag/resource.json', /"value": 50/, '"value": null'],
   [

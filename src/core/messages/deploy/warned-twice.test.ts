@@ -74,7 +74,7 @@ test.each<[string, ShortProject, page: readonly string[], deployment: readonly s
       'Clan: Rows that were deleted in their own package are still changed here: blue. Delete the files of these changes in the folder "instances/overlay" of the package.',
     ],
     [
-      'Clan: The row was deleted in its own package, but changes to it are still here. Delete the files of these changes in the folder "instances/overlay" of the package. Rows: blue',
+      'Clan: Rows that were deleted in their own package are still changed here: blue. Delete the files of these changes in the folder "instances/overlay" of the package.',
     ],
   ],
   [

@@ -230,8 +230,11 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
       else faults.tellFinding(finding, tier)
       return
     }
+    case 'overlayOnOwnRow':
+    case 'overlayTargetsMissingRow':
+    case 'overlayOnSuppressedRow':
     case 'overlayOutsideDependencies': {
-      const finding = unreachedChangeOf(warning, built)
+      const finding = skippedChangeOf(warning, built)
       if (finding === undefined) faults.tell({ kind: 'warning', warning }, tier, placesOfWarning(warning, built))
       else faults.tellFinding(finding, tier)
       return
@@ -248,14 +251,22 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
   }
 }
 
+/** Changes of rows that are sent nowhere, by what their type is told of them. */
+const SKIPPED_CHANGES = {
+  overlayOnOwnRow: 'overlayRowUnmatched',
+  overlayTargetsMissingRow: 'overlayRowUnmatched',
+  overlayOnSuppressedRow: 'overlayOnSuppressedRow',
+  overlayOutsideDependencies: 'overlayOutsideDependencies',
+} as const satisfies Partial<Record<DeployTemplateWarning['kind'], TypeIssue['kind']>>
+
 /** What the package is told that changes the row. */
-function unreachedChangeOf(
-  { packageId, rowId, source: { overlay } }: DeployTemplateWarning<'overlayOutsideDependencies'>,
+function skippedChangeOf(
+  { kind, packageId, rowId, source: { overlay } }: DeployTemplateWarning<keyof typeof SKIPPED_CHANGES>,
   { project, catalog }: DeployedPackage,
 ): Fault | undefined {
   const bound = requirePackage(project, packageId)
   const isMeant = (issue: TypeIssue | UnhostedRows['issue'], type: PackageTypeKey | undefined): boolean =>
-    issue.kind === 'overlayOutsideDependencies' &&
+    issue.kind === SKIPPED_CHANGES[kind] &&
     issue.rowIds.includes(rowId) &&
     type !== undefined &&
     PackageTypeKey.equals(type, overlay.type)
