@@ -20,9 +20,9 @@ type ComputationOptions<Arguments extends readonly unknown[], Value> = {
 }
 
 /**
- * What follows from the subject, computed outside drawing and remembered by `compute`, whose own result counts for
- * nothing. The functions must stay the same as long as they mean the same. What `compute` throws is thrown again while
- * drawing: an error boundary belongs around what shows the value.
+ * What follows from the subject, computed outside drawing and remembered by `compute`. Of its own result only
+ * `UNFINISHED` counts, with which it is called again. The functions must stay the same as long as they mean the same.
+ * What `compute` throws is thrown again while drawing: an error boundary belongs around what shows the value.
  */
 export function useScheduledComputation<Subject, Value>(
   subject: Subject | undefined,
