@@ -108,6 +108,13 @@ static class Tests
         Equal("Unnamed | No \"notes\" | 0 |  | The last one | Fixed {text} | shield", Texts(), "a row without values");
         Equal(false, sign.activeSelf, "nothing new");
 
+        offer.SetKeys("sword");
+        await Player.Frames();
+        KvxHolderRuntimeContextProvider.Current!.Clear();
+        Equal("Unnamed | No \"notes\" | 0 |  | The last one | Fixed {text} | ", Texts(), "nothing of a player who has signed out");
+        Equal(false, sign.activeSelf, "nor a sign");
+        KvxHolderRuntimeContextProvider.Current.Set(kvx, session);
+
         var clan = new GameObject("clan").AddComponent<ClanHandler>();
         var wolves = await ClanBinder.CreateAsync((ClanId)"wolves", kvx, session);
         wolves.MutableModel.Open = new List<bool> { false, true };
