@@ -254,6 +254,23 @@ test('a package with a new name goes on in its stack, but only when it is told t
   expect(backend.resourcesOf('Guilds')).toEqual(held)
 })
 
+test('what a new name costs the players is said', async () => {
+  const warningsOf = async () => {
+    const { status, out } = await sendPackage('guilds', projectDir, '--json')
+    const { diagnostics } = JSON.parse(out)
+    return { status, warnings: diagnostics.map(({ message }: { readonly message: string }) => message) }
+  }
+  expect(await warningsOf()).toEqual({ status: 0, warnings: [] })
+  expect(await warningsOf()).toEqual({ status: 0, warnings: [] })
+  edit('guilds/master-data/md_guilds/resource.json', (text) => text.replace('"guilds"', '"clans"'))
+  expect(await warningsOf()).toEqual({
+    status: 0,
+    warnings: [
+      expect.stringMatching(/^KVX deletes from the stack Guilds .* data of players in it: .*Namespace__guilds/),
+    ],
+  })
+})
+
 test('a package is sent, also where nothing can be compared', async () => {
   const silent = await startBackend({
     settleAfterReads: 0,

@@ -20,8 +20,8 @@ import { isDeployTemplate } from '#host/backend/sessions/template-resources.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
-import { earlierStackRefusal, type SentByName } from './earlier-stack-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
+import { compareWithStack, type SentByName } from './stack-comparison.ts'
 import { readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, cancelledSending, type ProgressReporter } from './stack-waits.ts'
 
@@ -67,10 +67,14 @@ export async function deploySendCommand({
 
   // Whoever reads them may still stop the command.
   writeDiagnostics(diagnostics, console.error)
+  const told = [...diagnostics]
   const outcome = await withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
-    const refusal = sentByName && (await earlierStackRefusal(client, sentByName))
-    if (refusal !== undefined) return Result.failure(refusal)
+    const compared = sentByName && (await compareWithStack(client, sentByName))
+    if (compared?.refusal !== undefined) return Result.failure(compared.refusal)
     if (signal.aborted) return Result.failure(cancelledSending(stackName))
+    const losses = compared?.losses ?? []
+    writeDiagnostics(losses, console.error)
+    told.push(...losses)
     console.error(`Sending ${origin} to stack ${stackName}`)
     const sent = await Promise.race([upsertStack(client, stackName, yaml), once(signal, 'abort').then(() => null)])
     if (sent === null) return Result.failure(cancelledSending(stackName))
@@ -84,7 +88,7 @@ export async function deploySendCommand({
       lines: [`${stackName}: ${status}`],
     }))
   })
-  const written = { diagnostics, areDiagnosticsWritten: true }
+  const written = { diagnostics: told, areDiagnosticsWritten: true }
   return Result.mapError(
     Result.map(outcome, (result) => ({ ...result, ...written })),
     (failure) => ({ ...failure, ...written }),

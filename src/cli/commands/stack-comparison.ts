@@ -1,4 +1,5 @@
-import { CliFailure } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
+import type { StackChangeSet } from '#core/contract/deploy-channels.ts'
 import { addsAll, earlierStackOf } from '#core/deploy/sending/earlier-stack.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -17,19 +18,43 @@ export type SentByName = {
   readonly resourceCount: number
 }
 
+type StackComparison = {
+  /** Why the package goes to another stack. */
+  readonly refusal?: CliFailure
+  readonly losses: readonly CliDiagnostic[]
+}
+
+/** What must be known before a package is sent. Without an answer nothing is refused, and nothing is known. */
+export async function compareWithStack(client: DeployRestClient, sent: SentByName): Promise<StackComparison> {
+  const compared = await previewChangeSet(client, sent.stackName, sent.yaml)
+  if (!compared.success) return { losses: [] }
+  const refusal = await earlierStackRefusal(client, sent, compared.data)
+  return { ...(refusal && { refusal }), losses: lossesOf(sent.stackName, compared.data) }
+}
+
+/** A namespace with another name is another namespace: whoever renames it must hear what happens to the old one. */
+function lossesOf(stackName: string, { items }: StackChangeSet): readonly CliDiagnostic[] {
+  const deleted = items.flatMap(({ operation, resourceName }) => (operation === 'delete' ? resourceName : []))
+  if (deleted.length === 0) return []
+  const message =
+    `KVX deletes from the stack ${stackName} what the package no longer has, with the data of players in it: ` +
+    deleted.join(', ')
+  return [{ severity: 'warning', message }]
+}
+
 /**
  * After a package got another name its resources still belong to the stack of the old one, and a new one fails. The
- * command does not go on there by itself, since nobody would see what it deletes. Without an answer nothing is refused.
+ * command does not go on there by itself, since nobody would see what it deletes.
  */
-export async function earlierStackRefusal(
+async function earlierStackRefusal(
   client: DeployRestClient,
-  { pkg, project, stackName, yaml, resourceCount }: SentByName,
+  { pkg, project, stackName, resourceCount }: SentByName,
+  compared: StackChangeSet,
 ): Promise<CliFailure | undefined> {
-  const compared = await previewChangeSet(client, stackName, yaml)
-  if (!compared.success || !addsAll(compared.data.items, resourceCount)) return undefined
+  if (!addsAll(compared.items, resourceCount)) return undefined
   const holders = await replyOf('deploy', () => readStackHolders(client))
   if (!holders.success) return undefined
-  const earlier = earlierStackOf(withHolders(compared.data, holders.data, stackName).items, resourceCount)
+  const earlier = earlierStackOf(withHolders(compared, holders.data, stackName).items, resourceCount)
   if (earlier === undefined) return undefined
   const owner = project.packages
     .toArray()
