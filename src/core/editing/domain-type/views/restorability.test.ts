@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
-import { lostValueText } from '#core/messages/generation/lost-values.ts'
+import { wordBinderWarning } from '#core/messages/generation/binder-warnings.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -37,7 +37,7 @@ test('a type tells which of its values the game does not get back, and why, also
   const told = ['shop', 'event'].map((id) => {
     const type = { packageId: PackageId.trusted(id), domainTypeId: DomainTypeId.trusted('dt_Offer') }
     const lost = judgeGeneratedRestoration({ project, catalog, type, warnings })
-    return Array.from(lost, ([name, values]) => [name, ...values.map((value) => lostValueText(value, names))])
+    return Array.from(lost, ([name, values]) => [name, ...values.map((value) => wordBinderWarning(value, names).fact)])
   })
   const ofKind = [
     'kind',

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { judgeGeneratedRestoration } from '#core/editing/domain-type/views/restorability.ts'
-import { lostValueText } from '#core/messages/generation/lost-values.ts'
+import { wordBinderWarning } from '#core/messages/generation/binder-warnings.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -20,7 +20,9 @@ export function useLostValues({ packageId, domainTypeId }: PackageTypeKey): Lost
     const groups = (warnings ?? []).flatMap((fault) => (fault.kind === 'codeWarnings' ? [fault.group] : []))
     if (names === undefined || groups.length === 0) return NOTHING
     const lost = judgeGeneratedRestoration({ project, catalog, type: { packageId, domainTypeId }, warnings: groups })
-    return new Map(Array.from(lost, ([name, values]) => [name, values.map((value) => lostValueText(value, names))]))
+    return new Map(
+      Array.from(lost, ([name, values]) => [name, values.map((value) => wordBinderWarning(value, names).fact)]),
+    )
   }, [project, catalog, names, warnings, packageId, domainTypeId])
 }
 
