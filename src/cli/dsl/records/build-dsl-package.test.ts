@@ -113,8 +113,12 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
   ],
   [
     'bindings that are none',
-    { masterDataResources: [namespace('a', { bindings: { description: 5, circular } })] },
-    [/"description": expected BindingDirective or nested object/, /"circular.self": circular object/],
+    { masterDataResources: [namespace('a', { bindings: { description: 5, counts: [{}], circular } })] },
+    [
+      /"description": expected BindingDirective or nested object$/,
+      /"counts": .* "counts\[0\]"$/,
+      /"circular.self": circular object/,
+    ],
   ],
   [
     'a parent that is not there, and a model that nobody knows',
@@ -123,9 +127,16 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
       masterDataResources: [
         namespace('a', { bindings: { name: Bind.domainProperty(Source.parent(Source.direct(Item, 'name'))) } }),
         dsl.defineMasterData({ model: { service: 'inventory', modelName: 'Bag' } }),
+        dsl.defineMasterData({ model: { service: 'inventory', modelName: 'ItemModell' } }),
+        dsl.defineMasterData({ model: { service: 'shop', modelName: 'Namespace' } }),
       ],
     },
-    ['Unknown model: inventory/Bag', 'the binding "name" reads a resource above this one, and there is none'],
+    [
+      /Unknown model: inventory\/Bag \(models: .*\bItemModel\b.*\)$/,
+      /Unknown model: inventory\/ItemModell\. Did you mean ItemModel\?$/,
+      /Unknown model: shop\/Namespace \(services: .*\bexchange\b.*\)$/,
+      'the binding "name" reads a resource above this one, and there is none',
+    ],
   ],
   [
     'a list as parameter of a transform',

@@ -25,10 +25,13 @@ function flatten(
     const path = `${prefix}${name}`
     if (isDirective(value)) return [{ parameterName: path, directive: value }]
     if (isPlainObject(value) && !above.includes(value)) return flatten(context, value, `${path}.`, [...above, value])
-    const problem = isPlainObject(value)
-      ? 'circular object in binding record'
-      : 'expected BindingDirective or nested object'
-    context.errors.push({ kind: 'invalidBindingValue', context: `"${path}": ${problem}` })
+    context.errors.push({ kind: 'invalidBindingValue', context: `"${path}": ${problemOf(value, path)}` })
     return []
   })
+}
+
+function problemOf(value: unknown, path: string): string {
+  if (isPlainObject(value)) return 'circular object in binding record'
+  const expected = 'expected BindingDirective or nested object'
+  return Array.isArray(value) ? `${expected}; bind each element of a list by its own key, as in "${path}[0]"` : expected
 }

@@ -18,6 +18,7 @@ import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 
 /** A resource whose id is settled, before its record is built. */
 export type PlannedResource<Definition, Id extends ResourceId> = {
@@ -184,6 +185,20 @@ function modelLocation({ catalog, errors }: BuildContext, model: unknown): Plann
   if (catalog.getModel(KvxServiceName.trusted(service), KvxModelName.trusted(modelName)) !== undefined) {
     return { service, modelName }
   }
-  errors.push({ kind: 'invalidModelRef', context: `Unknown model: ${service}/${modelName}` })
+  const known = catalog.getService(KvxServiceName.trusted(service))
+  const remedy = known
+    ? existingNames('models', modelName, [...known.models.keys()])
+    : existingNames(
+        'services',
+        service,
+        Array.from(catalog, ({ serviceName }) => serviceName),
+      )
+  errors.push({ kind: 'invalidModelRef', context: `Unknown model: ${service}/${modelName}${remedy}` })
   return { service: '', modelName: '' }
+}
+
+/** A script's author has no list of them. */
+function existingNames(kind: 'models' | 'services', written: string, names: readonly string[]): string {
+  const nearest = nearestName(written, names)
+  return nearest === undefined ? ` (${kind}: ${names.toSorted().join(', ')})` : `. Did you mean ${nearest}?`
 }
