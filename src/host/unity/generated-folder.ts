@@ -97,3 +97,9 @@ export function hashOfFile(path: string): string | undefined {
 /** The text beside a file or folder. */
 export const readMeta = (root: string, path: string): string | undefined =>
   unlessGone(() => readFileSync(join(root, path + META_ENDING), 'utf8'))
+
+/** Whether a file of people stands at a path now, or what stands beside one. */
+export function isMadeByPeople(root: string, path: string): boolean {
+  const guid = guidInMeta(readMeta(root, path) ?? '')
+  return guid === undefined ? statusOf(join(root, path)) !== undefined : !isGeneratedGuid(guid)
+}

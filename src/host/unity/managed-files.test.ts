@@ -34,8 +34,13 @@ const guidOf = folderGuid
 
 type Generated = Readonly<Record<string, { readonly of: string; readonly text: string }>>
 
-/** Generates the files, by their names below the folder of generated ones. */
-async function update(files: Generated): Promise<{ changed: string[]; removed: string[] } | UnityRefusal> {
+type Done = { readonly changed: string[]; readonly removed: string[]; readonly failed?: readonly string[] }
+
+/**
+ * Generates the files, by their names below the folder of generated ones. Others do `meanwhile` when all texts are
+ * written and none is in its place.
+ */
+async function update(files: Generated, meanwhile?: () => void): Promise<Done | UnityRefusal> {
   const texts = new Map(Object.values(files).map(({ text }) => [generatedTextHash(text), text]))
   const entries = Object.entries(files).map(([name, { of, text }]) => ({
     fileName: `${GENERATED}/${name}`,
@@ -48,10 +53,11 @@ async function update(files: Generated): Promise<{ changed: string[]; removed: s
   if (step.value.kind === 'failure') return step.value.error
   const plan = step.value.value
   expect(missingTexts(plan, (hash) => texts.get(hash))).toEqual([])
-  const written = await writeManagedFiles(plan, (hash) => texts.get(hash))
-  expect(written).toEqual({ kind: 'success', value: [] })
+  const written = await writeManagedFiles(plan, (hash) => texts.get(hash), meanwhile)
+  if (written.kind === 'failure') return written.error
   const below = ({ path }: { readonly path: string }) => path.slice(GENERATED.length + 1)
-  return { changed: plan.changed.map(below), removed: plan.removed.map(below) }
+  const failed = written.value.map(({ fileName }) => below({ path: fileName }))
+  return { changed: plan.changed.map(below), removed: plan.removed.map(below), ...(failed.length > 0 && { failed }) }
 }
 
 const write = (name: string, text: string): void => {
@@ -216,4 +222,23 @@ test('a write-protected file is neither replaced nor deleted', async () => {
     files: [`${GENERATED}/social/Clan.cs`, `${GENERATED}/social/Guild.cs`],
   })
   expect(read('social/Guild.cs')).toBe('class Guild')
+})
+
+test('what others put in the place of a file while it is written stays', async () => {
+  await update({ 'social/Guild.cs': GUILD, 'social/Clan.cs': { of: 'clan', text: 'class Clan' } })
+  const switchBranch = () => {
+    for (const name of ['Guild', 'Role']) {
+      write(`social/${name}.cs`, 'mine')
+      write(`social/${name}.cs.meta`, metaText(`${name}.cs`, '0123456789abcdef0123456789abcdef'))
+    }
+  }
+  const next = { 'social/Guild.cs': { of: 'guild', text: 'new' }, 'social/Role.cs': { of: 'role', text: 'class Role' } }
+  expect(await update(next, switchBranch)).toMatchObject({ failed: ['social/Guild.cs', 'social/Role.cs'] })
+  expect([read('social/Guild.cs'), read('social/Role.cs')]).toEqual(['mine', 'mine'])
+  expect(await update(next)).toMatchObject({ kind: 'filesInTheWay' })
+
+  rmSync(join(root, GENERATED), { recursive: true })
+  await update({ 'social/Guild.cs': GUILD })
+  expect(await update({}, switchBranch)).toMatchObject({ failed: ['social/Guild.cs'] })
+  expect(read('social/Guild.cs')).toBe('mine')
 })

@@ -17,7 +17,7 @@ import { requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { patiently } from '#host/files/patiently.ts'
-import { META_ENDING } from './generated-folder.ts'
+import { isMadeByPeople, META_ENDING } from './generated-folder.ts'
 import { folderOf, type GeneratedFilesPlan, type PlannedFile } from './plan-files.ts'
 
 /** A text by its hash; nothing where nobody has offered it. */
@@ -116,9 +116,14 @@ function* putInPlace(plan: GeneratedFilesPlan, staging: string): Generator<undef
       failed.set(path, cause)
     }
   }
+  /** The plan is some seconds old: others may have switched branches since. */
+  const requireGenerated = (path: string): void => {
+    if (isMadeByPeople(root, path)) throw new Error(`Somebody has put a file of their own there: ${path}`)
+  }
   /** The file first: alone it would count as made by people. */
   const remove = (path: string) =>
     attempt(path, () => {
+      requireGenerated(path)
       for (const one of [path, path + META_ENDING]) unlessGone(() => unlinkSync(join(root, one)))
     })
 
@@ -141,6 +146,7 @@ function* putInPlace(plan: GeneratedFilesPlan, staging: string): Generator<undef
     if (inTheWay !== undefined) failed.set(path, failed.get(inTheWay))
     else {
       attempt(path, () => {
+        if (text !== undefined) requireGenerated(path)
         // Unity makes one of its own for a file without it.
         if (meta !== undefined && statusOf(staged + META_ENDING))
           renameSync(staged + META_ENDING, join(root, path + META_ENDING))
