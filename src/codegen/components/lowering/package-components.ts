@@ -6,6 +6,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { typeResolutionLineage } from '#core/model/project/types/type-resolutions.ts'
 import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
+import { itemPlaceOf } from '#core/validation/ui-components/component-fault.ts'
 import { isLossOf } from '#core/validation/ui-components/item-issue.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -81,6 +82,14 @@ function leftOut({
     if (result.kind === 'success') return []
     const [issue] = result.error
     const className = `${models.binder.data.typeName}${item.componentClassName}`
-    return [{ definitionId, className, ...(issue ? { issue } : {}), isBroken: result.error.some(isLossOf) }]
+    return [
+      {
+        definitionId,
+        className,
+        ...(item.componentClassName === '' && { namelessItem: itemPlaceOf(item) }),
+        ...(issue ? { issue } : {}),
+        isBroken: result.error.some(isLossOf),
+      },
+    ]
   })
 }

@@ -2,7 +2,7 @@ import type { UiComponentWarning } from '#codegen/components/lowering/component-
 import { subjectOfType } from '#codegen/emit/plan/owner-subjects.ts'
 import type { PackageWarning, PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { placedText } from '#core/messages/findings/finding-places.ts'
+import { placedText, placeText } from '#core/messages/findings/finding-places.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import { wordItemIssue } from '#core/messages/ui-components/item-words.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -49,11 +49,12 @@ function warningLine(packageId: PackageId, warning: PackageWarning, names: Findi
       }
     case 'asset':
       return { text: placedText(warning.warning.typeName, text, names.t) }
-    case 'uiComponent':
-      return {
-        text: placedText(warning.warning.className ?? '', text, names.t),
-        subject: { kind: 'uiComponent', packageId, definitionId: warning.warning.definitionId },
-      }
+    case 'uiComponent': {
+      const { definitionId, className = '', namelessItem } = warning.warning
+      const subject = { kind: 'uiComponent', packageId, definitionId } as const
+      const place = namelessItem ? placeText({ subject, inside: namelessItem }, names, 'package') : className
+      return { text: placedText(place, text, names.t), subject }
+    }
     case 'userDataMountedOnDependencyType':
     case 'userDataInheritedMasterUnread':
     case 'crossMountNoMaster':

@@ -10,6 +10,7 @@ import {
   PackageId,
   PropertyId,
   UiComponentDefinitionId,
+  UiComponentItemId,
 } from '#core/values/names/identifiers.ts'
 import { DomainTypeName } from '#core/values/names/names.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
@@ -141,3 +142,18 @@ test.each(['en', 'ja', 'ko'] as const)(
     }
   },
 )
+
+test('items whose classes have no names yet are told apart by their kinds', async () => {
+  const issue = { kind: 'sourceUnfit', slot: 'source' } as const
+  const warnings = (['label', 'gauge'] as const).map((itemKind): PackageWarning => {
+    const itemId = UiComponentItemId.trusted(itemKind)
+    const namelessItem = { kind: 'item', itemId, itemName: '', itemKind } as const
+    return { kind: 'uiComponent', warning: { definitionId, className: 'Hero', namelessItem, issue, isBroken: false } }
+  })
+  const names = createFindingNames(await strictTranslator('en'), { uiComponent: () => 'Hero (UI component)' })
+  const [group] = groupWarnings([{ packageId, packageName: 'game', warnings }], names)
+  expect(group?.lines.map(({ text }) => text.split(':')[0])).toEqual([
+    'Hero (UI component) › Text',
+    'Hero (UI component) › Gauge',
+  ])
+})
