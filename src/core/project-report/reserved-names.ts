@@ -1,6 +1,6 @@
 import { type OwnedElements, walkOwnedSchemas } from '#codegen/binders/context/owned-models.ts'
 import { planningOf } from '#codegen/binders/context/planning.ts'
-import { isReservedPropertyName, RESERVED_TYPE_NAMES } from '#codegen/csharp-text/reserved-names.ts'
+import { isReservedPropertyName, isReservedTypeName } from '#codegen/csharp-text/reserved-names.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelEmission } from '#core/model/canonical-types/canonical-type-registry.ts'
 import { type DomainTypeProperty, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
@@ -44,7 +44,7 @@ const faultAt = ({ packageId, domainTypeId }: PackageTypeKey, source: TypeIssue)
 function namesOfType(packageId: PackageId, { snapshot, emitTypeName }: ModelEmission): readonly Fault[] {
   const { resolved } = snapshot
   const ownType = { packageId, domainTypeId: snapshot.id }
-  const ofType = RESERVED_TYPE_NAMES.has(emitTypeName)
+  const ofType = isReservedTypeName(emitTypeName)
     ? [faultAt(ownType, { kind: 'typeNameReserved', name: emitTypeName })]
     : []
   return [

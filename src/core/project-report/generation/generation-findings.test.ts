@@ -251,8 +251,9 @@ const SAMPLES: Readonly<Record<GenerationCode, Sample | undefined>> = {
     mended: hero({}),
   },
   'codegen.reservedName': {
-    faulty: { game: { types: { System: {} } } },
-    errors: ['typeIssue typeNameReserved dt_System'],
+    // Windows keeps no file that is called like a device.
+    faulty: { game: { types: { Con: {}, System: {} } } },
+    errors: ['typeIssue typeNameReserved dt_Con', 'typeIssue typeNameReserved dt_System'],
     mended: hero({}),
   },
   'codegen.fileCollision': {

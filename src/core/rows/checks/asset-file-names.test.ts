@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { collectAssetFileNameRefusals } from './asset-file-names.ts'
+import { assetFileNameOf, collectAssetFileNameRefusals } from './asset-file-names.ts'
 
 const LABEL = { label: { type: 'string', bindingHint: 'assetDelivery' } }
 const SIDE = { type: 'string', requirement: { kind: 'always' }, bindingHint: 'masterData' }
@@ -50,4 +50,8 @@ test('elements of a list would share an asset, and name the way to their list', 
       groups: [{ rows: [{ rowId: 'sword.left' }, { rowId: 'sword.LEFT' }] }],
     },
   ])
+})
+
+test('a row that is called like a device of Windows has an asset that can lie there', () => {
+  expect(['LPT1', 'con', 'console'].map(assetFileNameOf)).toEqual(['lpt1_', 'con_', 'console'])
 })

@@ -15,6 +15,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { canonicalDeployIdentities, composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { validateFileName } from '#core/values/names/file-name.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 
@@ -40,7 +41,11 @@ export type AssetFileNameRefusal = {
 }
 
 /** Ids that differ only in letter case, or in signs that no file name holds, give one name. */
-export const assetFileNameOf = (rowId: string): string => toSafeFileName(rowId)
+export function assetFileNameOf(rowId: string): string {
+  const name = toSafeFileName(rowId)
+  // Rows may be called like the devices of Windows, files may not.
+  return validateFileName(name).kind === 'success' ? name : `${name}_`
+}
 
 /** In the order of packages and types. Rows that nobody sends get no asset and conflict with nothing. */
 export const collectAssetFileNameRefusals = (project: Project, catalog: Catalog): readonly AssetFileNameRefusal[] =>
