@@ -84,6 +84,7 @@ test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
     /^index\.ts:2: .*: replace enum, namespace and parameter properties with plain objects and functions$/,
   ],
   ['invalid syntax', { 'index.ts': '\n\nconst = 1' }, /^index\.ts:3: .*; correct the syntax and run the build again$/],
+  ['a merge conflict', { 'index.ts': '<<<<<<< HEAD' }, /^index\.ts:1: Merge conflict marker encountered\. The file /],
   [
     'a type imported as a value',
     { 'index.ts': `import './a.ts'`, 'a.ts': `import { Display } from 'kvx-varn-dsl'` },

@@ -46,7 +46,7 @@ export function describeStripFailure(path: string, failure: unknown): string {
   if (!(failure instanceof Error)) return `${file}: ${failure}`
   // The first line of the stack holds the line of the file behind a file name, which is empty here.
   const line = /^[^\n]*:(\d+)\n/.exec(failure.stack ?? '')?.[1]
-  const told = `${line === undefined ? file : `${file}:${line}`}: ${failure.message}`
+  const told = `${line === undefined ? file : `${file}:${line}`}: ${failure.message.replace(/\.$/, '')}`
   const reason = REASONS.get(errorCode(failure) ?? '')
   return reason === undefined ? told : `${told}. ${reason}`
 }
