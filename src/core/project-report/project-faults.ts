@@ -47,7 +47,7 @@ export function ownFaultsOf({ project, load, run }: Omit<ReportedProject, 'catal
     stackName: name,
     isSent: !masterDataResources.isEmpty,
   }))
-  const refusals = DeployStackName.refusalsOf(
+  const refusals = DeployStackName.conflictsOf(
     stacks.filter(({ isSent }) => isSent),
     stacks.filter(({ isSent }) => !isSent),
   )

@@ -60,6 +60,13 @@ export const DeployStackName = {
       return sharing.length === 0 ? [] : refusedFor({ kind: 'shared', packages: sharing.map(packageOf) })
     })
   },
+
+  /**
+   * The same for stacks that are called like their packages. A name that no stack can have is no fault of the package:
+   * whoever sends it chooses another one, which the backend knows from then on.
+   */
+  conflictsOf: (sent: Iterable<StackCandidate>, others: Iterable<StackCandidate>): readonly StackNameRefusal[] =>
+    DeployStackName.refusalsOf(sent, others).filter(({ problem }) => problem.kind !== 'invalid'),
 }
 
 const packageOf = ({ packageId, packageName }: StackCandidate): StackPackage => ({ packageId, packageName })

@@ -66,7 +66,7 @@ export function buildDeployProjectPreparation(
   }))
   const isReady = ({ preparation }: DeployProjectEntry): boolean => preparation.kind === 'ready'
   const ready = entries.filter(isReady)
-  const stackNameRefusals = DeployStackName.refusalsOf(
+  const stackNameRefusals = DeployStackName.conflictsOf(
     ready,
     entries.filter((entry) => !isReady(entry)),
   )
