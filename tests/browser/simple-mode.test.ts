@@ -223,7 +223,10 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
     // The new name of the sword is nothing that is published.
     await page.getByTestId('nav-simple-publish').click()
     await page.getByTestId('simple-publish-button').click()
-    await page.getByTestId('deploy-dialog').getByText(/reach it with the Unity project/).waitFor()
+    await page
+      .getByTestId('deploy-dialog')
+      .getByText(/reach it with the Unity project/)
+      .waitFor()
   })
   test('keeps a table empty that is meant to be, until somebody has filled it', async ({ openGame, expect }) => {
     const { 'shop.Offer': _, ...rows } = FIRST_ROWS
@@ -310,14 +313,19 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
   })
 
   test('offers a feature once more that ships in a newer form', async ({ openGame, expect }) => {
-    const { page, folder } = await openGame({ rows: FIRST_ROWS }, {}, (texts) => texts.replace('"Item"', '"Thing"'))
+    const earlier = (text: string) => text.replace('"Item"', '"Thing"')
+    const { page, folder } = await openGame({ rows: FIRST_ROWS }, {}, earlier)
     await page.getByTestId('nav-simple-catalog').click()
     await page.getByTestId('update-feature-items').click()
     await page.getByTestId('simple-feature-items').getByText('Added').waitFor()
     expect(await page.getByTestId('update-feature-shop').count()).toBe(0)
     await page.keyboard.press('Control+s')
     await savedMark(page).waitFor()
-    expect(readFileSync(join(folder, ITEM_TYPE), 'utf8')).toContain('"Item"')
+    const updated = readFileSync(join(folder, ITEM_TYPE), 'utf8')
+    expect(updated).toContain('"Item"')
+    // As if a colleague had taken the update back.
+    writeFileSync(join(folder, ITEM_TYPE), earlier(updated))
+    await page.getByTestId('update-feature-items').waitFor()
     await page.getByTestId('nav-simple-home').click()
     await factOf(page, 'masterData', /^3 tables with 4 rows$/).waitFor()
   })

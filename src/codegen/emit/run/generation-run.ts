@@ -177,11 +177,7 @@ function* steps({
   failures.push(...inspectPreparedUiWrites(binders, allComponents, [...authored.values()]))
   yield planned
   if (failures.length > 0) return refusedPackages(failures, warnings)
-  const knownKeys = collectKnownKeyValues(
-    project,
-    scripts,
-    Array.from(components.values()).flatMap(({ tasks }) => tasks),
-  )
+  const knownKeys = collectKnownKeyValues(project, scripts, allComponents)
   const classGuids = assetClassGuids(scripts)
   const outputs: PackageOutput[] = []
   for (const [index, one] of scripts.entries()) {

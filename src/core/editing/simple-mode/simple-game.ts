@@ -53,8 +53,8 @@ export function judgeGame({ project, catalog, load, reportOf }: Question): Judge
     features: new Set(packages.filter(({ isEditable }) => !isEditable).map(({ id }) => id)),
     mistakes,
     wrongCells: wrongCellsOf(reports, groups),
-    outcome: forecast?.outcome ?? 'nothingToRun',
-    obstacles: publishObstacles(project, forecast ?? { refusals: [] }),
+    outcome: forecast.outcome,
+    obstacles: publishObstacles(project, forecast),
     preflight,
     revisions: deployedRevisions(entries),
   }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { dependencyChangeOf } from '#core/editing/packages/dependency-change.ts'
 import type { Feature, FeatureIndex } from '#core/editing/packages/feature-catalog.ts'
 import { planUpdate } from '#core/editing/packages/feature-sources.ts'
@@ -34,7 +34,7 @@ const load = (featureId: PackageId) =>
 export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageId) => string): FeatureActions {
   const { project, tab } = useProjectPage()
   const { busy, run } = useExclusiveAsync()
-  const [updatable, lookForUpdates] = useUpdatable(features)
+  const updatable = useUpdatable(features, busy === null)
   return {
     busy,
     updatable,
@@ -81,7 +81,6 @@ export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageI
           )
         if (hasFailed) showWarning(text)
         else showSuccess(text)
-        lookForUpdates()
       }),
   }
 }
@@ -114,16 +113,13 @@ async function updateShippedFeature(featureId: PackageId): Promise<UpdateOutcome
 
 const NONE: readonly PackageId[] = []
 
-function useUpdatable(features: FeatureIndex): readonly [readonly PackageId[], () => void] {
+/** Others may update features on disk. What is `settled` is looked at once, however many features were updated. */
+function useUpdatable(features: FeatureIndex, settled: boolean): readonly PackageId[] {
   const { project, tab } = useProjectPage()
   const { lockEntries } = tab
   const [updatable, setUpdatable] = useState(NONE)
-  const [looks, setLooks] = useState(0)
-  const installed = Array.from(project)
-    .flatMap(({ id, source }) => (source.kind === 'project' ? [] : [id]))
-    .join()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the project has a say in them
   useEffect(() => {
+    if (!settled) return
     let isWanted = true
     void planUpdatable(features.values(), { project, lockEntries, load }).then(
       (found) => isWanted && setUpdatable(found),
@@ -131,6 +127,6 @@ function useUpdatable(features: FeatureIndex): readonly [readonly PackageId[], (
     return () => {
       isWanted = false
     }
-  }, [features, installed, looks])
-  return [updatable, useCallback(() => setLooks((count) => count + 1), [])]
+  }, [features, settled, project, lockEntries])
+  return updatable
 }
