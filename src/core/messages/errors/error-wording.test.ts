@@ -94,6 +94,14 @@ const carriedBy = (code: string) => ({ ...CARRIED, ...(isGenerationCode(code) &&
 
 const isGenerationCode = (code: string): code is keyof RefusalFacts => Object.hasOwn(GENERATION, code)
 
+test('a class that is called like a device of Windows is no word of C#', async () => {
+  const { errorParts } = errorWordingIn({ translations: await strictTranslator('en') })
+  const headlineOf = (word: string) =>
+    errorParts(typedValidationError({ code: 'codegen.reservedName', context: { word } })).headline
+  expect(headlineOf('Con')).toBe('Windows keeps the name "Con" for itself. Enter another name.')
+  expect(headlineOf('class')).toBe('"class" is a word of C#. Enter another name.')
+})
+
 test.each(LANGUAGES)('every refused edit says why, and what to do (%s)', async (language) => {
   const { errorParts } = errorWordingIn({ translations: await strictTranslator(language) })
   for (const code of REFUSAL_CODES) {

@@ -4,6 +4,7 @@ import { CONTRADICTION } from '#core/messages/errors/deploy-refusals.ts'
 import { carried, memberOf, type RefusalTable } from '#core/messages/errors/refusals.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import { validateFileName } from '#core/values/names/file-name.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 
 type StorageReason = RefusalFacts['codegen.assetDeliveryInlineUnsupported']['reason']
@@ -18,6 +19,8 @@ const inLine = (error: TypedValidationError) => {
   const line = memberOf(error, 'line')
   return typeof line === 'number' ? { context: 'line', line } : {}
 }
+
+const isDevice = (word: unknown): boolean => validateFileName(String(word)).kind === 'failure'
 
 const packageOf = (error: TypedValidationError, names: FindingNames): string =>
   names.package({ packageId: String(memberOf(error, 'packageId')) })
@@ -35,7 +38,10 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     'addPackageOrDeleteDependency',
     (error, names) => ({ package: names.package({ packageId: String(memberOf(error, 'dependencyId')) }) }),
   ],
-  'codegen.reservedName': ['enterOtherName', carried('word')],
+  'codegen.reservedName': [
+    'enterOtherName',
+    (error) => ({ ...(isDevice(memberOf(error, 'word')) && { context: 'device' }), ...carried('word')(error) }),
+  ],
   'codegen.definitionFaulty': ['correctOthers'],
   'codegen.fileCollision': ['renameOne', carried(FILE)],
   'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],
