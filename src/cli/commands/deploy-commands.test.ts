@@ -265,9 +265,14 @@ test('what a new name costs the players is said', async () => {
   edit('guilds/master-data/md_guilds/resource.json', (text) => text.replace('"guilds"', '"clans"'))
   expect(await warningsOf()).toEqual({
     status: 0,
-    warnings: [
-      expect.stringMatching(/^KVX deletes from the stack Guilds .* data of players in it: .*Namespace__guilds/),
-    ],
+    warnings: [expect.stringMatching(/^KVX deletes from the stack Guilds .* players lose .*: .*Namespace__guilds/)],
+  })
+  edit('guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json', (text) =>
+    text.replace('"friends"', '"pals"'),
+  )
+  expect(await warningsOf()).toEqual({
+    status: 0,
+    warnings: [expect.stringMatching(/: Guild__CurrentGuildMaster__clans › friends$/)],
   })
 })
 

@@ -1,6 +1,7 @@
 import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
 import type { StackChangeSet } from '#core/contract/deploy-channels.ts'
 import { addsAll, earlierStackOf } from '#core/deploy/sending/earlier-stack.ts'
+import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -32,13 +33,20 @@ export async function compareWithStack(client: DeployRestClient, sent: SentByNam
   return { ...(refusal && { refusal }), losses: lossesOf(sent.stackName, compared.data) }
 }
 
-/** A namespace with another name is another namespace: whoever renames it must hear what happens to the old one. */
+const MAX_NAMED = 20
+
+/** What gets another name is another thing: whoever renames a namespace or a row must hear what happens to the old one. */
 function lossesOf(stackName: string, { items }: StackChangeSet): readonly CliDiagnostic[] {
-  const deleted = items.flatMap(({ operation, resourceName }) => (operation === 'delete' ? resourceName : []))
+  const deleted = items.flatMap(({ operation, resourceName, rows = [] }) => {
+    if (operation === 'delete') return resourceName
+    const deletedRows = rows.filter((row) => row.operation === 'delete')
+    return deletedRows.map(({ path }) => [resourceName, ...path].join(PLACE_SEPARATOR))
+  })
   if (deleted.length === 0) return []
+  const more = deleted.length - MAX_NAMED
   const message =
-    `KVX deletes from the stack ${stackName} what the package no longer has, with the data of players in it: ` +
-    deleted.join(', ')
+    `KVX deletes from the stack ${stackName} what the package no longer has, and players lose what they have of it: ` +
+    `${deleted.slice(0, MAX_NAMED).join(', ')}${more > 0 ? ` and ${more.toLocaleString('en-US')} more` : ''}`
   return [{ severity: 'warning', message }]
 }
 
