@@ -178,6 +178,21 @@ test('an export asks for its folder once, and deletes what is no longer generate
   expect(await send(window, HANDLER, 'exportGeneratedFiles')).toMatchObject({ reply: { kind: 'cancelled' } })
 })
 
+test('two exports at once keep their folders, and the texts that both need', async () => {
+  const { shell, window } = await openWindow()
+  const folders = ['first', 'second'].map((name) => join(folder, name))
+  for (const out of folders) mkdirSync(out)
+  shell.folderAnswers.push(...folders)
+  const games = ['Guild', 'Hero'].map((name) => ({ 'Runtime/Shared.cs': 'class Shared', [`game/${name}.cs`]: name }))
+  const write = (texts: Readonly<Record<string, string>>) =>
+    window.request('exportGeneratedFiles', { files: Object.entries(texts).map(entryOf) })
+  for (const game of games) expect(await write(game)).toMatchObject({ reply: { kind: 'textsNeeded' } })
+  for (const game of games) await window.request('offerGeneratedTexts', { texts: Object.values(game) })
+  for (const [index, game] of games.entries()) {
+    expect(await write(game)).toMatchObject({ reply: { kind: 'success', targetDir: folders[index] } })
+  }
+})
+
 test('the game gets what it signs in with, and the window never sees it', async () => {
   const backend = await startBackend({ settleAfterReads: 0 })
   setDefaultCACertificates([backend.certificate])

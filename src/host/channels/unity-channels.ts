@@ -9,6 +9,7 @@ import type {
 } from '#core/contract/unity-channels.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { DEFAULT_STACK_NAME } from '#core/model/package-sources/stack-name.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { createUnityProjectLinks, UNITY_PROJECT_LINKS_FILE } from '#host/app-data/unity-project-links.ts'
 import { flattenBackendResult } from '#host/backend/backend-reply.ts'
 import type { DeploySessions } from '#host/backend/sessions/deploy-sessions.ts'
@@ -40,12 +41,14 @@ export type UnityChannelServices = {
 
 type FolderPurpose = 'exportCode' | 'unityProject'
 
-type PickedFor = { readonly purpose: FolderPurpose; readonly files: readonly GeneratedFileEntry[] }
-
-type WrittenFiles = PickedFor & {
+type WrittenFiles = {
+  readonly purpose: FolderPurpose
+  readonly files: readonly GeneratedFileEntry[]
   /** Absent where the user is asked for a folder. */
   readonly linked?: string | undefined
 }
+
+type Write = (folder: string, assertAuthorized: () => void) => Promise<GeneratedFilesReply>
 
 /** The channels that write generated files. Gives what ends with a window. */
 export function registerUnityChannels(
@@ -67,15 +70,30 @@ export function registerUnityChannels(
     return path === null ? null : canonicalPathOf(path)
   }
 
-  /** Goes on in the folder that was picked for the same files, when the host has asked for texts in between. */
-  async function writeInto(
+  /** A window asks for the same once more when it has sent the texts that the host lacked. */
+  async function writeInto(context: HandlerContext, written: WrittenFiles, write: Write): Promise<GeneratedFilesReply> {
+    const { window } = context
+    const { purpose, files } = written
+    const key = createHash('sha256')
+      .update(JSON.stringify([purpose, files]))
+      .digest('hex')
+    texts.keepFor(window, key, files)
+    let reply: GeneratedFilesReply | undefined
+    try {
+      reply = await writeOnce(context, { ...written, key }, write)
+      return reply
+    } finally {
+      if (reply?.kind !== 'textsNeeded') texts.forget(window, key)
+    }
+  }
+
+  async function writeOnce(
     context: HandlerContext,
-    { files, purpose, linked }: WrittenFiles,
-    write: (folder: string, assertAuthorized: () => void) => Promise<GeneratedFilesReply>,
+    { purpose, linked, key }: WrittenFiles & { readonly key: string },
+    write: Write,
   ): Promise<GeneratedFilesReply> {
     const { window } = context
-    const picked = { purpose, files }
-    const folder = linked ?? picks.take(window, picked) ?? (await pickFolder(context, purpose))
+    const folder = linked ?? picks.take(window, key) ?? (await pickFolder(context, purpose))
     if (folder === null) return { kind: 'cancelled' }
     try {
       checkCapabilityDirectory(folder)
@@ -85,8 +103,7 @@ export function registerUnityChannels(
     const reply = await withExportCapability(context, folder, ({ path }, assertAuthorized) =>
       write(path, assertAuthorized),
     )
-    if (reply.kind !== 'textsNeeded') texts.forget(window, files)
-    else if (linked === undefined) picks.keep(window, picked, folder)
+    if (reply.kind === 'textsNeeded' && linked === undefined) picks.keep(window, key, folder)
     return reply
   }
 
@@ -201,58 +218,79 @@ async function packageVersions({ appDataFolder, log }: UnityChannelServices): Pr
   }
 }
 
-/** Texts that windows have sent ahead of the files that need them. */
+type TextsOfWindow = {
+  readonly document: DocumentId | null
+  /** By hash. */
+  readonly texts: Map<string, string>
+  /** Files that are not written yet, by write. */
+  readonly unwritten: Map<string, readonly GeneratedFileEntry[]>
+}
+
+/** Texts that windows have sent ahead of the files that need them. A page that is gone needs none. */
 class OfferedTextStore {
-  readonly #texts = new Map<ShellWindow, Map<string, string>>()
+  readonly #windows = new Map<ShellWindow, TextsOfWindow>()
+
+  #ofWindow(window: ShellWindow): TextsOfWindow {
+    const document = window.currentDocument()
+    const known = this.#windows.get(window)
+    if (known?.document === document) return known
+    const empty = { document, texts: new Map(), unwritten: new Map() }
+    this.#windows.set(window, empty)
+    return empty
+  }
 
   add(window: ShellWindow, offered: readonly string[]): void {
-    const ofWindow = this.#texts.get(window) ?? new Map<string, string>()
-    this.#texts.set(window, ofWindow)
-    for (const text of offered) ofWindow.set(generatedTextHash(text), text)
+    const { texts } = this.#ofWindow(window)
+    for (const text of offered) texts.set(generatedTextHash(text), text)
   }
 
   of =
     (window: ShellWindow) =>
     (hash: string): string | undefined =>
-      this.#texts.get(window)?.get(hash)
+      this.#windows.get(window)?.texts.get(hash)
 
-  /** Those of other files may still be needed: a window can have several projects. */
-  forget(window: ShellWindow, files: readonly GeneratedFileEntry[]): void {
-    for (const { hash } of files) this.#texts.get(window)?.delete(hash)
+  keepFor(window: ShellWindow, key: string, files: readonly GeneratedFileEntry[]): void {
+    this.#ofWindow(window).unwritten.set(key, files)
+  }
+
+  /** Other writes may need the same texts: a window can have several projects, and all share some files. */
+  forget(window: ShellWindow, key: string): void {
+    const known = this.#windows.get(window)
+    if (known === undefined) return
+    const { texts, unwritten } = known
+    const written = unwritten.get(key) ?? []
+    unwritten.delete(key)
+    const needed = new Set(Array.from(unwritten.values()).flatMap((files) => files.map(({ hash }) => hash)))
+    for (const { hash } of written) if (!needed.has(hash)) texts.delete(hash)
   }
 
   forgetWindow(window: ShellWindow): void {
-    this.#texts.delete(window)
+    this.#windows.delete(window)
   }
 }
 
 /** So long a window may take to bring the texts that the host lacks. */
 const PICK_LASTS_MS = 60_000
 
-type Pick = {
-  readonly folder: string
-  readonly document: DocumentId | null
-  readonly pickedFor: string
-  readonly madeAt: number
-}
+type Pick = { readonly folder: string; readonly document: DocumentId | null; readonly madeAt: number }
 
-/** Folders that were picked for files whose texts are still on their way: nobody is asked twice. */
+/** Folders that were picked for files whose texts are still on their way, by write: nobody is asked twice. */
 class PickedFolders {
-  readonly #picks = new Map<ShellWindow, Pick>()
+  readonly #picks = new Map<ShellWindow, Map<string, Pick>>()
 
-  keep(window: ShellWindow, picked: PickedFor, folder: string): void {
-    const document = window.currentDocument()
-    this.#picks.set(window, { folder, document, pickedFor: digestOf(picked), madeAt: performance.now() })
+  keep(window: ShellWindow, key: string, folder: string): void {
+    const pick = { folder, document: window.currentDocument(), madeAt: performance.now() }
+    entryOf(this.#picks, window, () => new Map<string, Pick>()).set(key, pick)
   }
 
-  take(window: ShellWindow, picked: PickedFor): string | undefined {
-    const pick = this.#picks.get(window)
-    this.#picks.delete(window)
+  take(window: ShellWindow, key: string): string | undefined {
+    const ofWindow = this.#picks.get(window)
+    const pick = ofWindow?.get(key)
+    ofWindow?.delete(key)
     const isMeant =
       pick !== undefined &&
       pick.document === window.currentDocument() &&
-      performance.now() - pick.madeAt < PICK_LASTS_MS &&
-      pick.pickedFor === digestOf(picked)
+      performance.now() - pick.madeAt < PICK_LASTS_MS
     return isMeant ? pick.folder : undefined
   }
 
@@ -260,5 +298,3 @@ class PickedFolders {
     this.#picks.delete(window)
   }
 }
-
-const digestOf = (picked: PickedFor): string => createHash('sha256').update(JSON.stringify(picked)).digest('hex')
