@@ -50,6 +50,21 @@ test.each([
   expect(built).toMatchObject({ kind: 'failure', error: [{ kind: 'restoreFailure', message }] })
 })
 
+test.each([
+  ['Buy', 'Exchange', /^Exchange in Hero: A targetActionKey names the service, the model/],
+  ['buy it', 'KvxExchange:RateModel:Exchange', /^buy it in Hero: Names of methods/],
+])('the method "%s", which does "%s", is refused with what such a name is made of', (method, targetActionKey, told) => {
+  const delegatedActions = { [method]: { targetResource: bag, targetActionKey } }
+  const definition = definePackage({
+    id: 'heroes',
+    version: '1.0.0',
+    domainTypes: [defineDomainType('Hero', { properties: {}, delegatedActions })],
+    masterDataResources: [bag],
+  })
+  const message = expect.stringMatching(told)
+  expect(asWritten<PackageDefinition>(definition).build()).toMatchObject({ error: [{ message }] })
+})
+
 test.each<[string, Partial<Spec>, object | RegExp]>([
   [
     'a key in a type with one row',
