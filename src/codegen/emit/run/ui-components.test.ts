@@ -77,6 +77,21 @@ test('scenes keep a component, whatever it is called, and whoever replaces it', 
   })
 })
 
+test('players read all braces of a text that are no placeholder', () => {
+  const [id, componentClassName] = [UiComponentItemId.trusted('a'), 'Hint']
+  const hint = {
+    ...emptyUiComponentItem('templateLabel', id),
+    componentClassName,
+    template: '{} {{hp}} of {max}',
+    sources: ['max', 'hp'].map((key) => ({ key, source: { kind: 'literal', value: key } })),
+  }
+  const outcome = generate({ game: hero([hint]) })
+  const files = outcome.kind === 'success' ? outcome.artifacts.packages.flatMap((output) => output.files) : []
+  expect(files.find(({ fileName }) => fileName.endsWith('HeroHint.cs'))?.content).toContain(
+    'string.Format("{{}} {{{1}}} of {0}", "max", "hp")',
+  )
+})
+
 test('an unfinished item is left out with a warning, and one that has lost its property refuses the code', () => {
   const lost = { ...label('b', 'Power', ''), source: { kind: 'property', propertyId: 'prop_power' } }
   const project = { game: hero([unfinished('a', 'Title'), lost]) }

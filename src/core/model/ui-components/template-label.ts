@@ -12,6 +12,16 @@ const PLACEHOLDER = /\{([^{}]+)\}/g
 export const templateLabelPlaceholders = (text: string): ReadonlySet<string> =>
   new Set(Array.from(text.matchAll(PLACEHOLDER), ([, name = '']) => name))
 
+/** The text with others in the place of its placeholders, and of all that stands between them. */
+export const mapTemplateLabel = (
+  text: string,
+  { placeholder, plain }: { readonly [Part in 'placeholder' | 'plain']: (part: string) => string },
+): string =>
+  text
+    .split(PLACEHOLDER)
+    .map((part, index) => (index % 2 === 0 ? plain(part) : placeholder(part)))
+    .join('')
+
 /** Where the placeholders of a template and the keys of its sources disagree. */
 export function uiTemplateLabelKeyMismatches(
   template: UiLabelTemplate,
