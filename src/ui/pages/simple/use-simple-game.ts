@@ -73,11 +73,9 @@ export function useSimpleGame(): ShownGame | undefined {
       unity,
     }
   }, [project, groups, judged, records, target, unity])
+  const steps = useMemo(() => game && simpleSteps(game), [game])
   const isCurrent = judgement?.isCurrent === true
-  return useMemo(
-    () => game && { game, steps: simpleSteps(game), judged, isCurrent, updates, environmentFile },
-    [game, judged, isCurrent, updates, environmentFile],
-  )
+  return game && steps && { game, steps, judged, isCurrent, updates, environmentFile }
 }
 
 export function useDeployTarget() {
