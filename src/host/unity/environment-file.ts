@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
 import {
   ENVIRONMENT_CLASS,
@@ -16,14 +16,19 @@ import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 import { isWriteProtected } from './plan-files.ts'
+import type { UnityManifest } from './unity-manifest.ts'
 import { inspectUnityProject } from './unity-project.ts'
 
 export const ENVIRONMENT_FILE = `Assets/${ENVIRONMENT_CLASS}.asset`
 
 export const hasEnvironment = (folder: string): boolean => statusOf(join(folder, ENVIRONMENT_FILE)) !== undefined
 
-/** Where Unity keeps the packages of a project: those that lie in it, and those that it has fetched. */
-const PACKAGE_FOLDERS = ['Packages', 'Library/PackageCache']
+/** Where the packages of a project are: in it, where Unity has fetched them, and in folders that its list names. */
+const packageFolders = (folder: string, { dependencies }: UnityManifest): readonly string[] => {
+  const packages = join(folder, 'Packages')
+  const named = Object.values(dependencies).flatMap((source) => /^file:(.+)/.exec(source)?.[1] ?? [])
+  return [packages, join(folder, 'Library/PackageCache'), ...named.map((path) => resolve(packages, path))]
+}
 
 /** Lets the game in a Unity project sign in to the backend. In a file that is there only the values change. */
 export async function writeUnityEnvironmentAsset(
@@ -33,7 +38,7 @@ export async function writeUnityEnvironmentAsset(
 ): Promise<Result<string, UnityRefusal>> {
   const inspected = await inspectUnityProject(folder)
   if (inspected.kind === 'failure') return inspected
-  const scriptGuid = await inSlices(guidOfScript(folder))
+  const scriptGuid = await inSlices(guidOfScript(packageFolders(folder, inspected.value.manifest)))
   if (scriptGuid === undefined) return Result.failure({ kind: 'neverOpened', path: folder })
   const path = join(folder, ENVIRONMENT_FILE)
   const status = statusOf(path)
@@ -57,9 +62,9 @@ export async function writeUnityEnvironmentAsset(
 }
 
 /** That of the class in the backend's SDK, once Unity has the package. */
-function* guidOfScript(folder: string): Generator<undefined, string | undefined, void> {
-  for (const path of PACKAGE_FOLDERS) {
-    const meta = yield* findFile(join(folder, path), `${ENVIRONMENT_CLASS}.cs.meta`)
+function* guidOfScript(folders: readonly string[]): Generator<undefined, string | undefined, void> {
+  for (const folder of folders) {
+    const meta = yield* findFile(folder, `${ENVIRONMENT_CLASS}.cs.meta`)
     const guid = meta && guidInMeta(unlessGone(() => readFileSync(meta, 'utf8')) ?? '')
     if (guid !== undefined) return guid
   }

@@ -132,3 +132,17 @@ test('the environment of the game is written once Unity has the SDK, and only it
   await writeUnityEnvironmentAsset(folder, { ...environment, clientSecret: 'other' })
   expect(readFileSync(path, 'utf8')).toBe(written.replace("'secret'", "'other'"))
 })
+
+test('the SDK is also found in a folder that the list of packages names', async () => {
+  const manifest = { dependencies: { 'com.kvx.archive': 'file:sdk.tgz', 'com.kvx.sdk': 'file:../../sdk' } }
+  writeFilesIn(folder, {
+    'sdk/Runtime/KvxEnvironment.cs.meta': `guid: ${'d'.repeat(32)}\n`,
+    'game/Assets/a.txt': '',
+    'game/Packages/sdk.tgz': '',
+    [`game/${VERSION}`]: PROJECT[VERSION],
+    [`game/${MANIFEST}`]: JSON.stringify(manifest),
+  })
+  const environment = { name: 'hero', region: 'eu', clientId: 'id', clientSecret: 'secret' }
+  const path = Result.unwrap(await writeUnityEnvironmentAsset(join(folder, 'game'), environment))
+  expect(readFileSync(path, 'utf8')).toContain(`guid: ${'d'.repeat(32)}, type: 3}`)
+})
