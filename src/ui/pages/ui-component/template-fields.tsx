@@ -1,4 +1,4 @@
-import { withTemplate } from '#core/editing/ui-components/template-changes.ts'
+import { placeholdersOf, withTemplate } from '#core/editing/ui-components/template-changes.ts'
 import { LANGUAGE_NAMES, LANGUAGES } from '#core/messages/language.ts'
 import type { UiComponentItem, UiTemplateLabelItem } from '#core/model/ui-components/component-item.ts'
 import { UiSlot } from '#core/model/ui-components/item-slots.ts'
@@ -28,6 +28,7 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
   const { isEditable, editItem } = useComponentEditing()
   const { template, sources } = item
   const { ordered } = owner.properties
+  const placeholders = placeholdersOf(template)
   const setTemplate = (next: (present: UiLabelTemplate) => UiLabelTemplate) =>
     editItem(
       item.id,
@@ -78,7 +79,8 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
           level={1}
           isRequired
           end={
-            isEditable && !isUsed(template, key) && <RemoveButton name={key} onRemove={() => change(key, undefined)} />
+            isEditable &&
+            !placeholders.includes(key) && <RemoveButton name={key} onRemove={() => change(key, undefined)} />
           }
         >
           <SourceEditor
@@ -106,9 +108,6 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
     </>
   )
 }
-
-const isUsed = (template: UiLabelTemplate, key: string): boolean =>
-  (typeof template === 'string' ? [template] : Object.values(template)).some((text) => text.includes(`{${key}}`))
 
 const inEachLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
   typeof template === 'string' ? Object.fromEntries(LANGUAGES.map((language) => [language, template])) : template
