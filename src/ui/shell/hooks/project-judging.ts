@@ -56,6 +56,11 @@ export function useProjectJudging(): void {
       if (code !== undefined) lastCode.setState({ value: code })
     }
 
+    function failCode(judgement: ProjectJudgement, error: unknown): void {
+      console.error('The code of the project could not be judged:', error)
+      if (!isOver) tell(judgement, { kind: 'failed', of: judgement })
+    }
+
     async function judgeCode(judgement: ProjectJudgement): Promise<void> {
       if (judgement.kind === 'failed') return
       try {
@@ -63,12 +68,15 @@ export function useProjectJudging(): void {
         // An edit has ended it, or another tab is shown.
         if (isOver || run === undefined) return
         const { value: before } = lastCode.getState()
-        scheduled = scheduleSequentialCompute(() =>
-          tell(judgement, codeJudgementOf(reported, judgement, { run: run.outcome, before })),
-        )
+        scheduled = scheduleSequentialCompute(() => {
+          try {
+            tell(judgement, codeJudgementOf(reported, judgement, { run: run.outcome, before }))
+          } catch (error) {
+            failCode(judgement, error)
+          }
+        })
       } catch (error) {
-        console.error('The code of the project could not be generated:', error)
-        if (!isOver) tell(judgement, { kind: 'failed', of: judgement })
+        failCode(judgement, error)
       }
     }
 
