@@ -227,6 +227,7 @@ test.each<[string, string, readonly (string | RegExp)[]]>([
       instances: [
         gold(),
         row(Item, 'gold', {}),
+        row(Item, 'war horn', {}),
       ],
       masterDataResources: [
         defineMasterData({ model: { service: 'inventory', modelName: 'Bag' } }),
@@ -236,7 +237,8 @@ test.each<[string, string, readonly (string | RegExp)[]]>([
       /index\.ts:3: max_hp in Item: Names of properties consist of letters/,
       /index\.ts:6: item: Type names begin with a capital letter/,
       /index\.ts:12: row gold: two rows of Item have the id gold/,
-      /index\.ts:15: Unknown model: inventory\/Bag/,
+      /index\.ts:13: No row can have the ID "war horn"\. Use letters and digits/,
+      /index\.ts:16: Unknown model: inventory\/Bag/,
     ],
   ],
   [

@@ -10,7 +10,9 @@ import type { BuiltInstance } from '#cli/dsl/records/built-package.ts'
 import { about, tellDefinition } from '#cli/dsl/records/definition-places.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf, canonicalTypeOf, entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
+import { translateEnglish } from '#core/messages/english.ts'
 import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { type RowConversion, rowValues, typeShapeOf } from './row-values.ts'
 
 export function instanceRecords(
@@ -22,7 +24,7 @@ export function instanceRecords(
   const isFirst = duplicateCheck(context)
   return rows.flatMap((row) =>
     about(context.errors, row, () => {
-      if (!isKnown(row.type) || !isFirst(row)) return []
+      if (!isKnown(row.type) || !isFirst(row) || !hasUsableId(context, row)) return []
       const record = row.kind === 'row' ? authoredRowRecord(conversion, row) : overlayRowRecord(conversion, row)
       return [tellDefinition(record, row)]
     }),
@@ -63,6 +65,14 @@ function duplicateCheck(context: BuildContext): (row: RowDefinition | OverlayRow
     context.errors.push({ kind: 'schemaValidation', path: 'package.instances', message })
     return false
   }
+}
+
+/** IDs often come from tables that were made for people. */
+function hasUsableId({ errors }: BuildContext, row: RowDefinition | OverlayRowDefinition): boolean {
+  if (row.kind !== 'row' || DomainTypeInstanceId.create(row.id).kind === 'success') return true
+  const message = translateEnglish('validation:typedName.row.form', { typed: String(row.id) })
+  errors.push({ kind: 'schemaValidation', path: 'package.instances', message })
+  return false
 }
 
 function authoredRowRecord(conversion: RowConversion, { type, id, values }: RowDefinition): BuiltInstance {
