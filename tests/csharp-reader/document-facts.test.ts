@@ -31,6 +31,13 @@ describe('a file that no compiler reads', () => {
 })
 
 test.each([
+  ['classes inside each other', 'class A{'.repeat(20_000) + '}'.repeat(20_000)],
+  ['namespaces that each see all usings', 'using A;'.repeat(20_000) + 'namespace B{class C:D{}}'.repeat(20_000)],
+])('thousands of %s do not fill the memory', (_, text) => {
+  expect(factsOf(text)).toMatchObject({ variants: [], failure: { kind: 'parser' } })
+})
+
+test.each([
   ['declared twice', 'class A { int one; string one; }', ['one']],
   ['in both parts of a class', 'partial class A { int one, two; } partial class A { int two; }', ['two']],
   ['in two classes', 'class A { int one; class B { int one; } }', []],
