@@ -251,6 +251,12 @@ test.each<[string, string, readonly (string | RegExp)[]]>([
     })`,
     ['index.ts:4:32: gone. Fix the DSL there'],
   ],
+  [
+    'an ID that no package can have',
+    `${IMPORTS}
+    export default definePackage({ id: 'my goods', version: '1.0.0' })`,
+    ['no package can have the id "my goods": use letters'],
+  ],
   ['an end of the process', `\nprocess.exit(0)`, ['index.ts:2:9: process.exit was called']],
   ['a timer, which would hold the command', `setInterval(() => {}, 9)`, ['index.ts:1:1: setInterval was called']],
 ])('%s: the build says so and writes nothing', async (_, text, told) => {
