@@ -61,8 +61,9 @@ const BIND_POLICY = 'In the file "resource.json" of the resource, bind the field
 const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const ENTER_PLAYER = 'Enter "{userId}", which stands for the player for whom the action runs.'
-const NO_TRANSFORM = 'The chosen action transform does not exist. Choose another action transform.'
-const OTHER_TYPE = 'acquireCount: The parameter "item" has another type than the field. Choose another parameter.'
+const NO_TRANSFORM = 'The chosen action transform does not exist. Choose another action transform, or an action.'
+const OTHER_TYPE =
+  'acquireCount: The parameter "item" has another type than the field. Choose another parameter, or change the type of this one.'
 const ONE_USER = 'This is always the user "player", not the player for whom the action runs.'
 const LOST_PARENT = 'The parent of the resource does not exist. Change it to "md_guildModel".'
 const HIDES = 'The package "Season" hides the row "master". Show the row again in Season, or choose another one.'

@@ -213,7 +213,7 @@ test.each<[string, ShortProject, string]>([
   [
     'values of a property that is gone',
     guildWith({ parent: 'blue' }),
-    'Clan: The row has a value of the property "prop_parent", which no longer exists. Remove the old values from the files of the rows. Rows: red',
+    'Clan: The row has a value of the property "prop_parent", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: red',
   ],
   [
     'misspelt values that only a sum reads',
@@ -237,12 +237,12 @@ test.each<[string, ShortProject, string]>([
         },
       },
     },
-    'Item: The row has a value of the property "prop_prise", which no longer exists. Remove the old values from the files of the rows. Rows: axe',
+    'Item: The row has a value of the property "prop_prise", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: axe',
   ],
   [
     'misspelt members of elements',
     guildWith({ ranks: [{ code: 'master' }, { code: 'member', titel: 'Knight' }] }),
-    'Clan › ranks: The element has a value of the property "prop_titel", which no longer exists. Remove the old values from the files of the rows. Rows: red',
+    'Clan › ranks: The element has a value of the property "prop_titel", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: red',
   ],
   [
     'an object in place of a list of elements',

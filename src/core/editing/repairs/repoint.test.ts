@@ -43,6 +43,7 @@ const whole = toProjectSnapshotDto(buildProject(GAME))
 test.each([
   ['the parent of a resource', '"parentId":"md_Kinds"', '"parentId":"md_Kind"'],
   ['the only parent that fits', '"parentId":"md_Kinds"', '"parentId":"md_other"'],
+  ['a parent that cannot hold the resource', '"parentId":"md_Kinds"', '"parentId":"md_Guilds"'],
   ['the model of master data', '"modelName":"RoleModel"', '"modelName":"RoleModl"'],
   [
     'the service of master data',

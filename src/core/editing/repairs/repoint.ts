@@ -49,7 +49,9 @@ function tellsLostReference({ family, source }: Finding): boolean {
     case 'resourceTree':
       return source.code === 'hierarchyOrphanParent'
     case 'masterData':
-      return source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
+      return source.kind === 'deployProblem'
+        ? source.code === 'childNotPlaced'
+        : source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
     case 'userData':
       return source.kind === 'validationRefused' && source.refusal.kind === 'notFound'
     default:

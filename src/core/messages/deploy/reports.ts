@@ -115,7 +115,10 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ requestParameter, issue }, names) => ({ field: requestParameter, cause: wordStaticValue(issue, names) }),
   ],
   requestSchemaUnresolved: ['updateVarn', ({ actionName }) => ({ action: actionName })],
-  requiredRequestFieldMissing: ['fillIn', ({ requestParameter }) => ({ field: requestParameter })],
+  requiredRequestFieldMissing: [
+    ({ isKeyMissing }) => (isKeyMissing ? 'correctOthers' : 'fillIn'),
+    ({ requestParameter }) => ({ field: requestParameter }),
+  ],
   transformTargetShapeUnknown: [
     ({ reason }) => (reason === 'modelMissing' ? 'updateVarn' : 'removeTransform'),
     ({ reason, parameterName }) => ({ context: reason, field: parameterName }),

@@ -25,7 +25,7 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
     'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
   referToOneParent:
     'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
-  removeOldValues: 'Remove the old values from the files of the rows.',
+  removeOldValues: 'Correct the names in the files of the rows, or remove the old values.',
   renameOneInType: 'Rename one of the two in the file of the type.',
 }
 

@@ -68,6 +68,8 @@ export type NameLookups = {
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string | undefined
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** What could hold the resource, if the project had it. */
+  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly KvxResourceLocation[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly hasTransforms: () => boolean
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
@@ -101,6 +103,8 @@ export type FindingNames = {
   readonly resourceRef: (key: string, packageId: PackageId) => string
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** What could hold the resource, if the project had it. */
+  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   /** Whether the project has any action transform. */
   readonly hasTransforms: () => boolean
@@ -174,6 +178,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       return names.resource(ref.kind === 'external' ? ref.sourcePackageId : packageId, ref.resourceId)
     },
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
+    parentModelsFor: (packageId, id) => (lookups.parentModelsFor?.(packageId, id) ?? []).map(names.entry),
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     hasTransforms: () => lookups.hasTransforms?.() ?? true,
     subject(subject) {

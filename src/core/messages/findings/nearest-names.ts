@@ -103,7 +103,7 @@ export function nearestNameAt(
   return misspeltId('type', mount.typeId, pkg.domainTypes)
 }
 
-/** Also the only one that can hold the resource, whatever it is called. */
+/** Also the only one that can hold the resource, whatever it is called, and whether the other one exists or not. */
 function nearestParent(
   resource: MasterDataResource | UserDataResource,
   { masterDataResources, userDataResources }: PackageStructure,
@@ -112,7 +112,8 @@ function nearestParent(
   const siblings = isUserDataResource(resource) ? userDataResources : masterDataResources
   const lostId = ParentRef.parentId<ResourceId>(resource.parent)
   const candidates = Array.from<MasterDataResource | UserDataResource>(siblings)
-  if (lostId === undefined || candidates.some(({ id }) => id === lostId)) return undefined
+  const parent = candidates.find(({ id }) => id === lostId)
+  if (lostId === undefined || (parent !== undefined && !isMisplaced(resource, parent, catalog))) return undefined
   const fitting = candidates.filter(
     (other) =>
       other !== resource &&
@@ -129,6 +130,15 @@ function nearestParent(
     ) ?? (isClear ? { kind: 'parent', name: only.id } : undefined)
   )
 }
+
+const isMisplaced = (
+  resource: MasterDataResource | UserDataResource,
+  { location: parent }: MasterDataResource | UserDataResource,
+  catalog: Catalog,
+): boolean =>
+  !isUserDataResource(resource) &&
+  resource.parent.kind === 'direct' &&
+  ChildElementSlots.directChildDrop(catalog, { parent, child: resource.location }) !== undefined
 
 /** The package that has the type, or the type that the package has. */
 function nearestSource(type: DomainType, structure: ProjectStructure): MeantName | undefined {

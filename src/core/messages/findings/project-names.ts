@@ -180,6 +180,15 @@ function lookupsOf(named: NamedProject): NameLookups {
         return [[label, ...fields].join(PLACE_SEPARATOR)]
       })
     },
+    parentModelsFor(packageId, resourceId) {
+      const child = resourceAt(packageId, resourceId)?.location
+      const { catalog } = named
+      if (child === undefined || catalog === undefined) return []
+      return Array.from(catalog.getService(child.service)?.models ?? [], ({ name }) => ({
+        service: child.service,
+        modelName: name,
+      })).filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
+    },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     hasTransforms: () => Array.from(structure.values()).some(({ actionTransforms }) => !actionTransforms.isEmpty),
     uiComponent(packageId, definitionId) {

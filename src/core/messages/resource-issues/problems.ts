@@ -89,11 +89,17 @@ export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ ki
 const parentsFor = ({ anchor: { packageId, resourceId } }: HierarchyDiagnostic, names: FindingNames) =>
   names.parentsFor(packageId, resourceId)
 
+const parentModelsFor = ({ anchor: { packageId, resourceId } }: HierarchyDiagnostic, names: FindingNames) =>
+  names.parentModelsFor(packageId, resourceId)
+
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
   hierarchyCycle: ['addElsewhere'],
   hierarchyOrphanParent: [
-    (source, names) => (parentsFor(source, names).length === 0 ? 'addElsewhere' : 'addBelow'),
-    (source, names) => ({ parents: parentsFor(source, names) }),
+    (source, names) => {
+      if (parentsFor(source, names).length > 0) return 'addBelow'
+      return parentModelsFor(source, names).length > 0 ? 'addParentAgain' : 'addElsewhere'
+    },
+    (source, names) => ({ parents: parentsFor(source, names), models: parentModelsFor(source, names) }),
   ],
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],

@@ -46,11 +46,14 @@ const isOutOfReach = ({ reason, transformPackageId }: LostTransform, { hasPackag
   reason === 'packageNotInDependencyClosure' && hasPackage(transformPackageId)
 
 /** For a call whose transform is gone, or in a package on which the caller does not depend. */
-const lostTransform = <WithoutOthers extends Remedy>(withoutOthers: WithoutOthers) =>
+const lostTransform = <Others extends Remedy, WithoutOthers extends Remedy>(
+  others: Others,
+  withoutOthers: WithoutOthers,
+) =>
   [
     (lost: LostTransform, names: FindingNames) => {
       if (isOutOfReach(lost, names)) return 'dependOnPackage'
-      return names.hasTransforms() ? 'chooseOtherTransform' : withoutOthers
+      return names.hasTransforms() ? others : withoutOthers
     },
     (lost: LostTransform, names: FindingNames) =>
       isOutOfReach(lost, names)
@@ -58,14 +61,15 @@ const lostTransform = <WithoutOthers extends Remedy>(withoutOthers: WithoutOther
         : {},
   ] as const
 
-export const LOST_TRANSFORM = lostTransform('chooseActionInstead')
-export const LOST_LAID_TRANSFORM = lostTransform('removeTransform')
+/** The others may all be of another kind. */
+export const LOST_TRANSFORM = lostTransform('chooseOtherTransformOrAction', 'chooseActionInstead')
+export const LOST_LAID_TRANSFORM = lostTransform('chooseOtherTransform', 'removeTransform')
 
 const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
   structural: ({ error }, names) => wordTransformStructure(error, names),
   actionCategoryMismatch: ['chooseOtherAction', actionKinds],
   unknownOutputAction: ['chooseOtherAction', ({ where }) => actionNamed(where)],
-  transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
+  transformCategoryMismatch: ['chooseOtherTransformOrAction', actionKinds],
   dependencyResourceNotResolvable: ['chooseOtherResource', resourceNamed],
   importedResourceNotResolvable: ['chooseOtherResource', resourceNamed],
   transitiveResourceRefCleared: ['chooseOtherResource', resourceNamed],
@@ -76,7 +80,7 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
   parameterNotInnerModel: ['fillWhole'],
   unknownInnerModel: ['updateVarn'],
   unknownInnerModelProperty: ['removeValue'],
-  parameterTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  parameterTypeMismatch: ['chooseOrChangeParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   staticValueMismatch: ({ issue }, names) => wordStaticValue(issue, names),
   fixedUser: ['enterPlayer', ({ user }) => ({ user, placeholder: USER_ID_PLACEHOLDER })],
   resourceKeyNotInModel: ['enterOtherValue', modelNamed],
@@ -105,7 +109,7 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
   delegationBindingInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
   delegationBindingUnknownAction: ['chooseOtherAction', actionNamed],
   delegationBindingActionCategoryMismatch: ['chooseOtherAction', actionKinds],
-  delegationBindingTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  delegationBindingTypeMismatch: ['chooseOrChangeParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   delegationBindingWithoutParameter: ['removeArgument'],
   invalidNestedDelegationTarget: ['finishTransform', calledTransform],
   targetPackageNotInClosure: ['dependOnPackage', calledTransform],

@@ -10,7 +10,7 @@ export const TRANSFORM_STRUCTURE: WordingTable<
   duplicateDelegationTargetParameter: ['removeOne', ({ targetParameter }) => ({ argument: targetParameter })],
   unsetDelegationParameterBindingSource: ['fillArgument', ({ targetParameter }) => ({ argument: targetParameter })],
   unknownDelegationParameterBindingSource: [
-    'chooseOtherParameter',
+    'addParameterOrChoose',
     ({ sourceParameter }) => ({ parameter: sourceParameter }),
   ],
   duplicateOutputParameterName: ['removeOne'],
@@ -18,7 +18,7 @@ export const TRANSFORM_STRUCTURE: WordingTable<
   resourceKeyNestedPath: ['enterOtherValue'],
   conflictingOutputParameterPath: ['removeOne', ({ childPath }) => ({ other: childPath })],
   conflictingOutputParameterContainerShape: ['removeOne', ({ objectPath }) => ({ other: objectPath })],
-  unknownSourceParameter: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  unknownSourceParameter: ['addParameterOrChoose', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   resourceKeyWithoutRef: ['chooseResource'],
   numericConditionOnNonNumeric: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   conditionValueMismatch: [

@@ -250,7 +250,15 @@ export function validateMatchedActionRequest(
   }
   const missing = missingRequestFields(request, slots.value, runtimeRequestPaths(output, runtimePaths))
   for (const requestParameter of missing) {
-    warnings.push({ kind: 'requiredRequestFieldMissing', ...place, requestParameter })
+    const isKeyMissing = output.parameterMappings.some(
+      ({ kind, parameterName }) => kind === 'resourceKey' && parameterName === requestParameter,
+    )
+    warnings.push({
+      kind: 'requiredRequestFieldMissing',
+      ...place,
+      requestParameter,
+      ...(isKeyMissing && { isKeyMissing }),
+    })
   }
   return missing.length === 0
 }

@@ -26,5 +26,10 @@ export type RequestWarning = RequestPlace &
         readonly issue: StaticValueIssueDetail
       }
     | { readonly kind: 'requestSchemaUnresolved' }
-    | { readonly kind: 'requiredRequestFieldMissing'; readonly requestParameter: BindingParameterPath }
+    | {
+        readonly kind: 'requiredRequestFieldMissing'
+        readonly requestParameter: BindingParameterPath
+        /** The field takes the key of a resource, which has none. */
+        readonly isKeyMissing?: true
+      }
   )

@@ -65,14 +65,21 @@ export function cellReaderOf(rows: WrittenRows): (cell: ReadCell) => CellReader 
   const isSent = sentCellsOf(project, pkg, type)
   const replaced = projectTargets(project).get(PackageTypeKey.toKeyString(type))?.replaced
   const readers = new Map<string, CellReader>()
+  const unread = new Map<string, CellReader>()
   return (cell) => {
-    if (!isSent(cell) || replaced?.has(cell.propertyId)) return UNREAD
+    if (!isSent(cell) || replaced?.has(cell.propertyId)) {
+      const place = placeOf(cell, resolved, undefined)
+      return place === undefined
+        ? UNREAD
+        : cachedCompute(unread, textOf(place), () =>
+            hasFaultyType({ project, catalog, pkg, type }, place) ? { ...UNREAD, hasFaultyType: true } : UNREAD,
+          )
+    }
     // A key takes the values of its members, whatever their own conditions say.
     const isInKey = cell.element === undefined && keyOf(project, type)?.includes(cell.propertyId)
     const place = placeOf(cell, resolved, isInKey ? undefined : sentRowOf({ project, pkg, type }, cell))
     if (place === undefined) return UNREAD
-    const placeText = [...place.lists, place.propertyId].join('/')
-    return cachedCompute(readers, placeText, () => {
+    return cachedCompute(readers, textOf(place), () => {
       const reader = readerAt({ project, catalog, pkg, type }, place)
       return hasFaultyType({ project, catalog, pkg, type }, place) ? { ...reader, hasFaultyType: true } : reader
     })
@@ -106,6 +113,8 @@ type ReadPlace = {
   /** Beside which it stands. */
   readonly siblings: EffectiveProperties
 }
+
+const textOf = ({ lists, propertyId }: ReadPlace): string => [...lists, propertyId].join('/')
 
 /** Nothing when the condition of the property, or of a list around it, leaves the value out. */
 function placeOf(
