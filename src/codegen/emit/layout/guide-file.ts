@@ -18,7 +18,7 @@ ${generatedNamespacesLine(namespacePrefix)}
 
 1. Add a \`${composeRuntimeNamespace(namespacePrefix)}.KvxHolderRuntimeContextProvider\` to an object of the scene, and call its \`Set\` after the player has signed in. Until then all components wait.
 2. For one row, add the component "Varn", "<Type>", "Handler" and enter its ID. For a list, add "List Handler", choose its axis, which says what is listed, and give it a prefab with the "List Item Handler" of the type.
-3. UI components below a handler show values of its row. Scripts of your own read its \`Model\`, and \`Updated\` tells them of changes.
+3. UI components below a handler show values of its row. Scripts of your own read its \`Model\`, call the methods of the type on its \`Binder\`, and hear of changes by \`Updated\`.
 `,
 })
 
