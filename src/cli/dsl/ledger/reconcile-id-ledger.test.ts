@@ -131,6 +131,18 @@ test('a renamed type is told with its property and row, and never recorded anew'
   ])
 })
 
+test('whoever follows the advice on a renamed type keeps all its ids', () => {
+  const ware: Names = { types: { Ware: [['name'], ['sword']] } }
+  const refused = reconcile(ware, recorded)
+  const message = refused.kind === 'failure' ? refused.error.message : ''
+  const [, ...words] = /replace (\S+) by (\S+) and (\S+) by (\S+) in the whole file/.exec(message) ?? []
+  const [type = '', newType = '', property = '', newProperty = ''] = words
+  const follow = (token: string) =>
+    token.replace(new RegExp(`\\b${type}\\b`), newType).replace(new RegExp(`\\b${property}\\b`), newProperty)
+  const random = new Map(Array.from(recorded.random, ([token, id]) => [follow(token), id]))
+  expect(Result.unwrap(reconcile(ware, { ...recorded, random })).ledger.random).toEqual(random)
+})
+
 test('nothing is taken for a rename where two types went and two came', () => {
   const ledger = Result.unwrap(
     reconcile({ types: { A: [['x'], []], B: [['x'], []] } }, EMPTY, { writeLedger: true }),

@@ -113,7 +113,7 @@ export function reconcileIdLedger({
   return Result.failure(
     CliFailure.operation(
       'CLI_DSL_LEDGER_MISMATCH',
-      [...lines, ...hint, ...retiredLines(gone, ledger)].join('\n'),
+      [...lines, ...hint, ...typeRenameLines(renames), ...retiredLines(gone, ledger)].join('\n'),
       problems,
     ),
   )
@@ -126,6 +126,17 @@ function withoutRetired(ledger: IdLedger, current: ReadonlySet<string>): IdLedge
   const left = (section: LedgerSection) => new Map([...ledger[section]].filter((entry) => !isRetired(entry)))
   return { ...ledger, random: left('random'), deterministicOverrides: left('deterministicOverrides') }
 }
+
+/** A type has its name in the tokens of all its rows and properties. */
+const typeRenameLines = (renames: ReadonlyMap<string, string>): readonly string[] =>
+  Array.from(renames).flatMap(([stale, missing]) => {
+    const [from, to] = [stale, missing].map(parseLedgerToken)
+    if (from?.kind !== 'type' || to === undefined) return []
+    return [
+      `If ${from.name} is called ${to.name} now, replace ${stale} by ${missing} and property:${from.name} by ` +
+        `property:${to.name} in the whole file, each as a whole word. That moves all ids of the type at once.`,
+    ]
+  })
 
 /** Ready to be pasted, so that nobody has to move what is gone line by line. */
 function retiredLines(gone: readonly TokenAndId[], { retired }: IdLedger): readonly string[] {
