@@ -165,6 +165,19 @@ test('a build tells what it takes out of the package without having put it there
   expect((await run('build')).err).toBe('')
 })
 
+test('a package that a script has built under another id is told as long as it is there', async () => {
+  await withScript(script(['sword']))
+  await run('build', '--write-ledger')
+  const renamed = (text: string) => text.replace("id: 'goods'", "id: 'shop'").replace('[\\"goods\\"', '[\\"shop\\"')
+  for (const file of ['index.ts', 'index.ids.json']) writeFileSync(dsl(file), renamed(readFileSync(dsl(file), 'utf8')))
+  expect(await run('build')).toMatchObject({
+    status: 0,
+    err: expect.stringMatching(/^\[warning\] goods has types of shop under the same ids: Item\. .* delete goods/),
+  })
+  rmSync(join(projectDir, 'packages/goods'), { recursive: true })
+  expect(await run('build')).toMatchObject({ status: 0, err: '' })
+})
+
 test('a ledger that cannot be written is told with what was saved, whose ids the next build records', async () => {
   await withScript(script(['sword']))
   const failed = await run('build', '--write-ledger', '--ledger', dsl(`${'a'.repeat(240)}.json`))

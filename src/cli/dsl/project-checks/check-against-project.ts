@@ -3,6 +3,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { buttonDelegatedActionProblems } from './button-actions.ts'
 import { dependencySpecMismatches } from './dependency-specs.ts'
+import { formerPackageWarnings } from './former-packages.ts'
 import { instanceValueProblems } from './instance-values.ts'
 import { overlayTransformArgumentProblems } from './overlay-arguments.ts'
 import { rowScopeOwnerProblems } from './row-scope-owners.ts'
@@ -23,5 +24,5 @@ export const checkAgainstProject = (
     ...rowScopeOwnerProblems(built.masterDataResources, pkg, project),
     ...instanceValueProblems(pkg, project),
   ],
-  warnings: uiClassNameReplacementWarnings(pkg, project),
+  warnings: [...uiClassNameReplacementWarnings(pkg, project), ...formerPackageWarnings(pkg, project)],
 })
