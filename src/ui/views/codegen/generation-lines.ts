@@ -44,7 +44,8 @@ function linesOf(outcome: GenerationOutcome, names: FindingNames): OutcomeLines 
   const refused = outcome.kind === 'failure' ? generationRefusalLines(outcome, names) : []
   const lines: OutcomeLines = {
     errors: refused.map(({ text, subjects, place, finding }) => ({
-      key: text,
+      // Types of two packages can have one name.
+      key: JSON.stringify([text, subjects]),
       severity: 'error',
       message: text,
       to: finding ? findingUrl(finding, names) : place && placeUrl(place),
