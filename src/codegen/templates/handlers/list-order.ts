@@ -28,7 +28,7 @@ const SYNCHRONIZE = (indent: number) =>
   line(indent, CURRENT) +
   line(indent, 'SyncSiblingOrder(operationGeneration, collection);') +
   line(indent, CURRENT) +
-  line(indent, 'ListChanged?.Invoke();')
+  line(indent, 'Tell(ListChanged);')
 
 export function comparerProperty({ typeName }: ListHandlerRecord): string {
   const { binder: B, collection: C, readOnlyInterface: Row } = binderSurfaceNames(typeName)
