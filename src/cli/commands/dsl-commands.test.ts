@@ -168,8 +168,12 @@ test('a build tells what it takes out of the package without having put it there
 test('a package that a script has built under another id is told as long as it is there', async () => {
   await withScript(script(['sword']))
   await run('build', '--write-ledger')
-  const renamed = (text: string) => text.replace("id: 'goods'", "id: 'shop'").replace('[\\"goods\\"', '[\\"shop\\"')
-  for (const file of ['index.ts', 'index.ids.json']) writeFileSync(dsl(file), renamed(readFileSync(dsl(file), 'utf8')))
+  const replaceIn = (file: string, text: string, next: string) =>
+    writeFileSync(dsl(file), readFileSync(dsl(file), 'utf8').replaceAll(text, next))
+  replaceIn('index.ts', "id: 'goods'", "id: 'shop'")
+  const { err } = await run('build')
+  const [, text = '', next = ''] = /If the package goods is called shop now, replace (\S+) by (\S+) in/.exec(err) ?? []
+  replaceIn('index.ids.json', text, next)
   expect(await run('build')).toMatchObject({
     status: 0,
     err: expect.stringMatching(/^\[warning\] goods has types of shop under the same ids: Item\. .* delete goods/),

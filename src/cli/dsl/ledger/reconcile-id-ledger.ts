@@ -113,7 +113,13 @@ export function reconcileIdLedger({
   return Result.failure(
     CliFailure.operation(
       'CLI_DSL_LEDGER_MISMATCH',
-      [...lines, ...hint, ...typeRenameLines(renames), ...retiredLines(gone, ledger)].join('\n'),
+      [
+        ...lines,
+        ...hint,
+        ...typeRenameLines(renames),
+        ...packageRenameLines(gone, current, built.package.id),
+        ...retiredLines(gone, ledger),
+      ].join('\n'),
       problems,
     ),
   )
@@ -137,6 +143,26 @@ const typeRenameLines = (renames: ReadonlyMap<string, string>): readonly string[
         `property:${to.name} in the whole file, each as a whole word. That moves all ids of the type at once.`,
     ]
   })
+
+/** So does the package in those of all its rows. */
+function packageRenameLines(
+  gone: readonly TokenAndId[],
+  current: ReadonlySet<string>,
+  packageId: string,
+): readonly string[] {
+  const beginning = (id: string): string => `row:[${JSON.stringify(id)},`
+  const formerIds = gone.flatMap(([token]) => {
+    const [, id, rest = ''] = /^row:\["([^"]+)",(.*)$/.exec(token) ?? []
+    return id !== undefined && current.has(`${beginning(packageId)}${rest}`) ? [id] : []
+  })
+  const inFile = (id: string): string => JSON.stringify(beginning(id)).slice(1, -1)
+  return Array.from(
+    new Set(formerIds),
+    (id) =>
+      `If the package ${id} is called ${packageId} now, replace ${inFile(id)} by ${inFile(packageId)} in the whole ` +
+      'file. That keeps the ids of all its rows.',
+  )
+}
 
 /** Ready to be pasted, so that nobody has to move what is gone line by line. */
 function retiredLines(gone: readonly TokenAndId[], { retired }: IdLedger): readonly string[] {
