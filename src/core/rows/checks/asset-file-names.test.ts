@@ -55,3 +55,9 @@ test('elements of a list would share an asset, and name the way to their list', 
 test('a row that is called like a device of Windows has an asset that can lie there', () => {
   expect(['LPT1', 'con', 'console'].map(assetFileNameOf)).toEqual(['lpt1_', 'con_', 'console'])
 })
+
+test('rows with the longest ids have assets of their own, whose names file systems take', () => {
+  const names = ['a', 'b'].map((end) => assetFileNameOf('剣'.repeat(80) + end))
+  expect(new Set(names).size).toBe(2)
+  for (const name of names) expect(Buffer.byteLength(`${name}.asset.meta`)).toBeLessThan(255)
+})

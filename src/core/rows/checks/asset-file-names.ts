@@ -18,6 +18,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { validateFileName } from '#core/values/names/file-name.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
+import { textHash } from '#core/values/names/text-hash.ts'
 
 /** Rows or elements whose assets would be written into one file. */
 export type AssetFileNameGroup = {
@@ -40,9 +41,15 @@ export type AssetFileNameRefusal = {
   readonly groups: readonly AssetFileNameGroup[]
 }
 
+/** File systems take 255, also of the name with all endings. */
+const LONGEST_NAME_BYTES = 200
+
 /** Ids that differ only in letter case, or in signs that no file name holds, give one name. */
 export function assetFileNameOf(rowId: string): string {
   const name = toSafeFileName(rowId)
+  if (new TextEncoder().encode(name).length > LONGEST_NAME_BYTES) {
+    return `${Array.from(name).slice(0, 40).join('')}-${textHash(name).slice(0, 16)}`
+  }
   // Rows may be called like the devices of Windows, files may not.
   return validateFileName(name).kind === 'success' ? name : `${name}_`
 }
