@@ -119,7 +119,7 @@ async function planBuild(
   const put = putBuiltPackage(project, pkg)
   if (put.kind === 'failure') return Result.failure(projectMismatch(pkg.id, [refusalText(put.error)]))
   const edited = put.value
-  const { problems, warnings } = checkAgainstProject(stored, requirePackage(edited, pkg.id).pkg, edited)
+  const { problems, warnings } = checkAgainstProject(stored, requirePackage(edited, pkg.id).pkg, edited, loaded.catalog)
   if (problems.length > 0) return Result.failure(projectMismatch(pkg.id, problems))
   const leaving = tokensLeavingProject(projectIds, reconciled.value.ledger)
   const late = await lateFailure()

@@ -101,7 +101,8 @@ test.each<[string, readonly string[], object]>([
   ['row selection', ['rowSelection'], { allRows: 0, matched: 0, fkFanout: 0 }],
 ])('scripts can say every kind of %s', async (_, members, samples) => {
   const { result, after } = await everything
-  expect(result).toMatchObject({ status: 0, err: '' })
+  // Its actions are made up.
+  expect(result).toMatchObject({ status: 0, err: expect.stringMatching(/^(?:.* the backend has no action .*\n?){2}$/) })
   const files = [...after].filter(([path]) => path.includes('/packages/everything/') && path.endsWith('.json'))
   const kinds = files.flatMap(([, text]) => kindsIn(JSON.parse(text), members))
   expect(kinds).toEqual(expect.arrayContaining(Object.keys(samples)))

@@ -7,6 +7,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
 import { checkAgainstProject } from './check-against-project.ts'
 import { dependencySpecMismatches } from './dependency-specs.ts'
 
@@ -38,7 +39,7 @@ function check(event: ShortPackage, owners: readonly (RowScopePropertyOwner | un
     _rowScopePropertyOwner: owners[index],
   }))
   const built: Pick<BuiltPackage, 'masterDataResources'> = { masterDataResources }
-  return checkAgainstProject(built, requirePackage(project, eventId).pkg, project)
+  return checkAgainstProject(built, requirePackage(project, eventId).pkg, project, realCatalog)
 }
 
 const overlay = (more: object = {}) => ({ overlays: { EventQuest: { of: 'base.Quest', ...more } } })
@@ -49,6 +50,25 @@ test('an item that takes the place of one of another package is a warning', () =
   expect(warnings).toEqual([
     expect.stringMatching(
       /^event:EventQuest: UiItem\.value\("Title", \.\.\.\) in .* replaces the label of that class name in base's UI component/,
+    ),
+  ])
+})
+
+test('an action that the backend does not have is a warning with those that it has', () => {
+  const targetResource = { sourcePackageId: 'event', resourceKind: 'masterData', resourceId: 'md_Rate' }
+  const method = (name: string) => ({
+    methodName: name,
+    targetActionKey: `KvxExchange:RateModel:${name}`,
+    targetResource,
+    parameterOverrides: [],
+  })
+  const { warnings } = check({
+    types: { Offer: { delegatedActions: [method('Exchange'), method('Buy')] } },
+    masterData: { Rate: { model: 'exchange/RateModel', mount: 'Offer' } },
+  })
+  expect(warnings).toEqual([
+    expect.stringMatching(
+      /^Offer\.Buy: .* no action "KvxExchange:RateModel:Buy"; there are .*KvxExchange:RateModel:Exchange/,
     ),
   ])
 })

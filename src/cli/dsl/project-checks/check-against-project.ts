@@ -1,6 +1,8 @@
 import type { BuiltPackage } from '#cli/dsl/records/built-package.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { unknownActionWarnings } from './action-names.ts'
 import { buttonDelegatedActionProblems } from './button-actions.ts'
 import { dependencySpecMismatches } from './dependency-specs.ts'
 import { formerPackageWarnings } from './former-packages.ts'
@@ -16,6 +18,7 @@ export const checkAgainstProject = (
   built: Pick<BuiltPackage, 'masterDataResources'>,
   pkg: Package,
   project: Project,
+  catalog: Catalog,
 ): ProjectCheck => ({
   problems: [
     ...dependencySpecMismatches(pkg, project),
@@ -24,5 +27,9 @@ export const checkAgainstProject = (
     ...rowScopeOwnerProblems(built.masterDataResources, pkg, project),
     ...instanceValueProblems(pkg, project),
   ],
-  warnings: [...uiClassNameReplacementWarnings(pkg, project), ...formerPackageWarnings(pkg, project)],
+  warnings: [
+    ...uiClassNameReplacementWarnings(pkg, project),
+    ...formerPackageWarnings(pkg, project),
+    ...unknownActionWarnings(pkg, project, catalog),
+  ],
 })
