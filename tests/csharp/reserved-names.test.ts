@@ -37,13 +37,14 @@ const files = games.flatMap((game) => {
   return read.map((file) => ({ ...file, near: new Set([...near(file.names.namespace), ...file.names.members]) }))
 })
 
-/** Names that come from the project. */
+/** Names that come from the project: the values in a record, not what its fields are called. */
 function wordsOf(record: unknown): ReadonlySet<string> {
-  return new Set(
-    JSON.stringify(record ?? '')
-      .match(/\w+/g)
-      ?.map(toCamelCase),
-  )
+  const values: string[] = []
+  JSON.stringify(record ?? '', (_, value) => {
+    if (typeof value === 'string') values.push(value)
+    return value
+  })
+  return new Set(values.flatMap((value) => value.match(/\w+/g) ?? []).map(toCamelCase))
 }
 
 /** Whether a name is one of the project's, or is put together from one. */
@@ -100,6 +101,9 @@ test('properties and actions that would be called like members of the generated 
   expect(isReservedPropertyName('hero', 'Hero')).toBe(false)
 })
 
+/** Of methods that get nothing from the project. */
+const LOCALS_OF_HELPERS = ['name', 'actionName', 'path']
+
 test('parameters named after properties are told from the locals beside them', () => {
   const found = namesFrom([
     'binder',
@@ -110,16 +114,17 @@ test('parameters named after properties are told from the locals beside them', (
     'listHandler',
     'listByRefHandler',
   ]).flatMap(({ names, words }) =>
-    missingIn(reservedLocalNames, names.locals).filter(
+    missingIn(new Set([...reservedLocalNames, ...LOCALS_OF_HELPERS]), names.locals).filter(
       (name) => /^[a-z][A-Za-z]*$/.test(name) && !isMadeOf(name, words),
     ),
   )
   expect([...new Set(found)]).toEqual([])
 })
 
-test('keys that authors type into a component are told from its own fields', () => {
-  const found = namesFrom(['handler', 'listHandler', 'listByRefHandler']).flatMap(({ names, words }) =>
-    [...names.members]
+test('keys are told from the other fields of the classes that keep them', () => {
+  const keepers = namesFrom(['binder', 'binderCollection', 'handler', 'listHandler', 'listByRefHandler'])
+  const found = keepers.flatMap(({ names, words }) =>
+    [...names.outerMembers]
       .filter((name) => /^_[a-z]/.test(name))
       .map((name) => name.slice(1))
       .filter((name) => !reservedLocalNames.has(name) && !isMadeOf(name, words)),
