@@ -148,6 +148,8 @@ function planRefused(
       }
       return []
     case 'typeDiffers': {
+      // A row has its ID before anything is loaded.
+      if (property.id === RESERVED_ID) return skipped({ kind: 'identityOwnedByCreateModel' })
       const isResourceName = read.field.schemaType.kind === 'zuqRef' && property.type.kind === 'ref'
       const cause: UnwrittenAssignmentCause = {
         kind: 'unsupportedConversion',

@@ -3,6 +3,7 @@ import { planningOf } from '#codegen/binders/context/planning.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { bagResources } from '#fixtures/shop-resources.ts'
 import { draftPackageBinders } from './draft-package.ts'
 
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
@@ -32,6 +33,13 @@ test.each<[string, string, ShortPackage, ShortPackage, unknown]>([
     { types: { Hero: { sort: { key: 'prop_tags', direction: 'asc' }, properties: { tags: 'string[]' } } } },
     {},
     { kind: 'ok', data: { warnings: [{ kind: 'sortKeyFallback', propertyId: 'prop_tags' }] } },
+  ],
+  [
+    'says nothing of an ID that is also sent as a number',
+    'base',
+    { types: { Item: { properties: {} } }, masterData: bagResources({ sortValue: 'Item.id' }) },
+    {},
+    { kind: 'ok', data: { warnings: [] } },
   ],
 ])('%s', (_, packageId, base, event, expected) => {
   const planning = planningOf(buildProject({ base, event }), realCatalog, 'Game')

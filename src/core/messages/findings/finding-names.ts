@@ -69,7 +69,7 @@ export type NameLookups = {
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** What could hold the resource, if the project had it. */
-  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly KvxResourceLocation[]
+  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly hasTransforms: () => boolean
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
@@ -178,7 +178,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       return names.resource(ref.kind === 'external' ? ref.sourcePackageId : packageId, ref.resourceId)
     },
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
-    parentModelsFor: (packageId, id) => (lookups.parentModelsFor?.(packageId, id) ?? []).map(names.entry),
+    parentModelsFor: (packageId, id) => lookups.parentModelsFor?.(packageId, id) ?? [],
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     hasTransforms: () => lookups.hasTransforms?.() ?? true,
     subject(subject) {

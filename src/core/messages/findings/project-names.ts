@@ -183,11 +183,13 @@ function lookupsOf(named: NamedProject): NameLookups {
     parentModelsFor(packageId, resourceId) {
       const child = resourceAt(packageId, resourceId)?.location
       const { catalog } = named
-      if (child === undefined || catalog === undefined) return []
-      return Array.from(catalog.getService(child.service)?.models ?? [], ({ name }) => ({
-        service: child.service,
-        modelName: name,
-      })).filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
+      const service = child && catalog?.getService(child.service)
+      if (child === undefined || catalog === undefined || service === undefined) return []
+      return Array.from(service.models, ({ name }) => ({ service: service.serviceName, modelName: name }))
+        .filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
+        .map((parent) =>
+          t('common:label.noted', { name: lookups.entry(parent) ?? parent.modelName, note: service.displayName }),
+        )
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     hasTransforms: () => Array.from(structure.values()).some(({ actionTransforms }) => !actionTransforms.isEmpty),
