@@ -375,8 +375,9 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     expect(await trigger.textContent()).toBe('QuestGroupModel')
     await focusReaches(page, 'model-select')
 
-    await press(page, 'Enter')
-    await page.getByTestId('model-select-popup').getByRole('combobox').waitFor()
+    // Letters typed on the closed select are sought from the first one on.
+    await page.keyboard.type('quest')
+    expect(await page.getByTestId('model-select-popup').getByRole('combobox').inputValue()).toBe('quest')
     await page.getByTestId('save').focus()
     await page.getByTestId('model-select-popup').waitFor({ state: 'detached' })
   })

@@ -81,6 +81,8 @@ describe.skipIf(!canOpenPages())('the page of player data', () => {
     await page.getByTestId('package-game').click()
     await page.getByTestId('tree-section-user-md_Bag').press('ArrowRight')
     await page.getByTestId('tree-link-user-ud_Owned').getByRole('link').click()
+    // An amount needs another type than the price has, and nobody could guess it.
+    await page.getByText('Needs a property of the type int64').first().waitFor()
     const toType = page.getByTestId('nothing-fits').getByRole('link', { name: 'Open Item' })
     await toType.waitFor()
     expect(await accessibilityFindings(page)).toEqual([])

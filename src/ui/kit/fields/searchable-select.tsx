@@ -1,6 +1,6 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { Fragment, type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { createPortal, flushSync } from 'react-dom'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useDismissal } from '#ui/kit/dialogs/use-dismissal.ts'
 import { popupStyle } from '#ui/kit/popups/popup-position.ts'
@@ -99,9 +99,13 @@ export function SearchableSelect(props: SearchableSelectProps) {
         data-testid={testId}
         onClick={() => setOpen(!open)}
         onKeyDown={(event) => {
-          if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
-          event.preventDefault()
-          setOpen(true)
+          if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+            event.preventDefault()
+            setOpen(true)
+          } else if (isTyping(event)) {
+            // The search field has the focus before the letter arrives, which then stands in it.
+            flushSync(() => setOpen(true))
+          }
         }}
         className={classNames(FIELD_CLASSES, 'flex items-center justify-between gap-2 text-left')}
       >
@@ -114,6 +118,10 @@ export function SearchableSelect(props: SearchableSelectProps) {
     </>
   )
 }
+
+/** A letter, or the beginning of a Japanese or Korean word. The space bar only opens the list. */
+const isTyping = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey) || key === 'Process'
 
 const labelOf = (value: string | undefined, options: readonly SearchableOption[]) =>
   options.find((option) => option.value === value)?.label

@@ -118,6 +118,8 @@ export function ButtonElsewhere({ button, ref }: { button: HTMLElement | null; r
 
 type MenuItemProps = {
   children: ReactNode
+  /** What the entry means, for those who do not know its name. */
+  hint?: string
   onSelect: () => void
   disabled?: boolean
   /** Turns red under pointer and focus. */
@@ -127,7 +129,8 @@ type MenuItemProps = {
   testId?: string
 }
 
-export function MenuItem({ children, onSelect, disabled, destructive = false, shortcut, testId }: MenuItemProps) {
+export function MenuItem(props: MenuItemProps) {
+  const { children, hint, onSelect, disabled, destructive = false, shortcut, testId } = props
   const choose = useContext(ChoiceContext)
   return (
     <Primitive.Item
@@ -137,6 +140,7 @@ export function MenuItem({ children, onSelect, disabled, destructive = false, sh
       className={classNames(MENU_ITEM_CLASSES, destructive && 'data-highlighted:text-destructive')}
     >
       {children}
+      <ChoiceHint>{hint}</ChoiceHint>
       {shortcut !== undefined && <kbd className={MENU_KEYS_CLASSES}>{shortcut}</kbd>}
     </Primitive.Item>
   )
@@ -180,7 +184,7 @@ export function MenuChoices({ label, value, onChoose, choices, testId }: MenuCho
         >
           <ChoiceTick />
           {choice.label}
-          {choice.hint !== undefined && <span className="ml-auto pl-4 text-muted text-sm">{choice.hint}</span>}
+          <ChoiceHint>{choice.hint}</ChoiceHint>
         </Primitive.RadioItem>
       ))}
     </Primitive.RadioGroup>
@@ -204,6 +208,9 @@ export function MenuTick({ children, checked, onToggle, testId }: MenuTickProps)
     </Primitive.CheckboxItem>
   )
 }
+
+const ChoiceHint = ({ children }: { children: string | undefined }) =>
+  children !== undefined && <span className="ml-auto pl-4 text-muted text-sm">{children}</span>
 
 const CHOICE_CLASSES = `relative pl-7 ${MENU_ITEM_CLASSES}`
 

@@ -184,7 +184,12 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
           label={t('pages:uiComponent.column.kind')}
         >
           {UI_ITEM_KINDS.map((kind) => (
-            <MenuItem key={kind} onSelect={() => add(kind)} testId={`add-item-${kind}`}>
+            <MenuItem
+              key={kind}
+              onSelect={() => add(kind)}
+              hint={t(`pages:uiComponent.kindHint.${kind}`)}
+              testId={`add-item-${kind}`}
+            >
               {t(`pages:uiComponent.kind.${kind}`)}
             </MenuItem>
           ))}
@@ -206,7 +211,11 @@ export function ItemSection({ definition, findings }: ItemSectionProps) {
               const kind = UI_ITEM_KINDS.find((each) => each === chosen)
               if (kind !== undefined) editItem(openedItem.id, (present) => withItemKind(present, kind))
             }}
-            choices={UI_ITEM_KINDS.map((kind) => ({ value: kind, label: t(`pages:uiComponent.kind.${kind}`) }))}
+            choices={UI_ITEM_KINDS.map((kind) => ({
+              value: kind,
+              label: t(`pages:uiComponent.kind.${kind}`),
+              hint: t(`pages:uiComponent.kindHint.${kind}`),
+            }))}
             testId="item-kind"
           />
         )}

@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
+import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -13,6 +14,8 @@ type TargetFieldProps = {
   /** Where the value goes; the text also names what is gone. */
   target: { readonly key: string | undefined; readonly text: string } | undefined
   options: readonly SearchableOption[]
+  /** What a property has to be to take the value, for people who have none. */
+  neededType?: PrimitiveType | undefined
   onChoose: (key: string) => void
 }
 
@@ -42,11 +45,18 @@ export function TargetRow({ slot, label, path, level = 0, onRemove, ...target }:
   )
 }
 
-export function TargetField({ isEditable, target, options, onChoose }: TargetFieldProps) {
+export function TargetField({ isEditable, target, options, neededType, onChoose }: TargetFieldProps) {
   const t = useTranslate()
   if (target === undefined && (!isEditable || options.length === 0)) {
-    const reason = isEditable ? 'pages:resource.property.none' : 'pages:userDataResourceEditor.notRead'
-    return <span className="py-1 text-muted">{t(reason)}</span>
+    return (
+      <span className="py-1 text-muted">
+        {!isEditable
+          ? t('pages:userDataResourceEditor.notRead')
+          : neededType === undefined
+            ? t('pages:resource.property.none')
+            : t('pages:userDataResourceEditor.needsProperty', { type: neededType })}
+      </span>
+    )
   }
   return (
     <div className="flex min-w-0 items-start gap-1.5">

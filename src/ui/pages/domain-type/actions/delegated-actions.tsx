@@ -140,12 +140,14 @@ function TargetSelect({ candidates, value, disabled, onChoose, testId }: TargetS
   return (
     <SearchableSelect
       value={value}
-      options={candidates.map(({ stableKey, actionLabel, resourceLabel, support }) => ({
-        value: stableKey,
-        label: actionLabel,
-        description:
-          support === 'supported' ? resourceLabel : t('common:label.noted', { name: resourceLabel, note: unavailable }),
-      }))}
+      options={candidates.map(({ stableKey, actionText, actionLabel, resourceLabel, support }) => {
+        const name = `${actionLabel} · ${resourceLabel}`
+        return {
+          value: stableKey,
+          label: actionText,
+          description: support === 'supported' ? name : t('common:label.noted', { name, note: unavailable }),
+        }
+      })}
       onValueChange={onChoose}
       placeholder={t('pages:domainTypeEditor.delegatedActions.add')}
       searchPlaceholder={t('pages:domainTypeEditor.delegatedActions.searchTargets')}

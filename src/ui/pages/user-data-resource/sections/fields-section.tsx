@@ -31,7 +31,8 @@ export function FieldsSection({ editing }: { editing: PlayerEditing }) {
   if (added.length > 0) setFirst(new Set([...first, ...added.map(({ path }) => path)]))
   const shown = fields.filter(({ path }) => first.has(path))
   const others = fields.filter(({ path }) => !first.has(path))
-  const [showsOthers, setShowsOthers] = useState(false)
+  // They say what a property has to be, which is the next thing to know when none fits.
+  const [showsOthers, setShowsOthers] = useState(isEditable && shown.length === 0)
   useHiddenFields(!showsOthers && others.length > 0, {
     holds: ({ path }) => others.some(({ slot }) => slot.name === topLevel(path)),
     open: () => setShowsOthers(true),

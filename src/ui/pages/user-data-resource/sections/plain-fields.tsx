@@ -5,6 +5,7 @@ import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding, type ValueBinding } from '#core/model/bindings/value-binding.ts'
+import { comparableScalarType } from '#core/rows/binding-analysis/catalog-field-type.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { useLanguage } from '#ui/kit/use-translate.ts'
 import { isWithinField, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
@@ -33,6 +34,7 @@ export function ValueField({ editing, field: { slot, path, targets }, level }: P
       isEditable={isEditable}
       target={binding && { key, text: bindingText(binding) }}
       options={optionsOf(targets)}
+      neededType={comparableScalarType(slot.type)}
       onChoose={(id) => {
         if (rows === undefined) return
         const source = BindingSource.direct(rows.mountPath, PropertyId.trusted(id))
