@@ -10,6 +10,7 @@ import { armoryProject } from './projects/armory.ts'
 import { bagsProject } from './projects/bags.ts'
 import { energiesProject } from './projects/energies.ts'
 import { guildsProject } from './projects/guilds.ts'
+import { lockersProject } from './projects/lockers.ts'
 import { marketsProject } from './projects/markets.ts'
 import { playersProject } from './projects/players.ts'
 import { rewardsProject } from './projects/rewards.ts'
@@ -40,6 +41,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   armory: () => ({ ...plannedGame(armoryProject), program: 'planned/Armory.cs' }),
   bags: () => ({ ...plannedGame(bagsProject), program: 'planned/Bags.cs' }),
   players: () => ({ ...plannedGame(playersProject), program: 'planned/Players.cs' }),
+  lockers: () => ({ ...plannedGame(lockersProject), program: 'planned/Lockers.cs' }),
   markets: () => ({ ...plannedGame(marketsProject), program: 'planned/Markets.cs' }),
   guilds: () => ({ ...plannedGame(guildsProject), program: 'planned/Guilds.cs' }),
   rewards: () => ({ ...plannedGame(rewardsProject), program: 'planned/Rewards.cs' }),

@@ -1,7 +1,7 @@
 /** Keys of the resources above a master. */
 import type { KeySourceProblem } from '#codegen/binders/context/binder-warnings.ts'
 import type { SdkProviderKey } from '#codegen/binders/context/loader-plans.ts'
-import type { FedMaster, TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
+import { type FedMaster, isOwnRows, type TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
 import type { ElementAncestor } from '#codegen/binders/identity/element-ancestors.ts'
 import { resolveListRootSpec } from '#codegen/binders/list-axes/list-root.ts'
 import { hostOf, isRowAbove, writesInto } from '#codegen/binders/parent-rows/parent-scopes.ts'
@@ -72,8 +72,11 @@ function keyOfRowAbove(
   if (rowScope.kind === 'childReference' && isId) return readReference(rowScope.property, key)
   const host = rowScope.kind === 'elementHost' && isId ? hostOf(type, rowScope) : undefined
   if (host) return readHost(host, key)
-  // Where the parent row is selected anyway, it says its key.
-  if (rowScope.kind === 'explicit' && !writesInto(type, master, rowScope)) {
+  // Where the parent row is selected anyway, it says its key. Nobody can select a row before those of its own type.
+  const isAsked =
+    isOwnRows(type, rowScope.ancestorCoordinate) ||
+    (rowScope.kind === 'explicit' && !writesInto(type, master, rowScope))
+  if (isAsked) {
     const model = catalog.getModelFor(owner.location)
     return {
       kind: 'asked',

@@ -12,7 +12,7 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { randomResourceTrees, resourcesBelowAncestors } from '#fixtures/random-resource-trees.ts'
-import { directSourceOf, mountPathOf, type Stored } from '#fixtures/short-form/references.ts'
+import { bindingFromAbove, mountPathOf, type Stored } from '#fixtures/short-form/references.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import type { ResourceBindingAccess, ResourceBindingWriteChecks } from './access-records.ts'
@@ -50,11 +50,6 @@ const through = (reference: string, target: string, propertyId: string): Stored 
     },
   },
 })
-
-const ofParent = (source: string): Stored => {
-  const { terminal } = directSourceOf(source)
-  return { kind: 'domainProperty', source: { scopes: [{ kind: 'parent', parentResourceId: 'md_Parent' }], terminal } }
-}
 
 const typesOfGame = {
   Item: { properties: { code: 'string', note: 'string', size: 'int32', next: 'ref Item', shop: 'ref Shop' } },
@@ -116,14 +111,25 @@ test.each<[string, ShortMasterData, string, string, object]>([
   ],
   [
     'a property of the parent row that the row refers to',
-    { ...item({ metadata: ofParent('Shop.title') }), parent: 'Parent' },
+    { ...item({ metadata: bindingFromAbove('Parent', 'Shop.title') }), parent: 'Parent' },
     'written',
     'prop_title',
     mount('Shop'),
   ],
   [
     'a property of a parent row when all rows are taken',
-    { ...item({ metadata: ofParent('Shop.title') }), parent: 'Parent', rowSelection: { kind: 'allRows' } },
+    {
+      ...item({ metadata: bindingFromAbove('Parent', 'Shop.title') }),
+      parent: 'Parent',
+      rowSelection: { kind: 'allRows' },
+    },
+    'written',
+    'prop_title',
+    mount('Shop'),
+  ],
+  [
+    'a property of the parent row where it has no rows but these',
+    { model: 'shop/ItemModel', parent: 'Parent', bindings: { metadata: bindingFromAbove('Parent', 'Shop.title') } },
     'written',
     'prop_title',
     mount('Shop'),

@@ -3,7 +3,7 @@ import type { OutputParameterMapping } from '#core/model/action-transforms/outpu
 import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { ActionProgram, type ConcreteProgram, type DomainPropertyProgram } from '#core/model/bindings/action-program.ts'
-import type { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { type BindingSource, isDependencyResource } from '#core/model/bindings/binding-source.ts'
 import type {
   OwnPropertySource,
   TransformArgument,
@@ -14,6 +14,8 @@ import { mountedSiteEffectiveProperties, mountedSiteRowSourceCoordinate } from '
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { resolveParentScopeAncestor } from '#core/rows/binding-analysis/sources/source-scopes.ts'
+import { planParentRowScope } from '#core/rows/row-scopes/parent-row-scope.ts'
 import { ExpandedOutput } from '#core/transforms/requests/delegation-materialisation.ts'
 import { ActionTransformResolver } from '#core/transforms/requests/transform-expansion.ts'
 import {
@@ -145,14 +147,24 @@ function callsOfProgram(program: ActionProgram, reading: ProgramReading): Progra
 }
 
 /** The property of the row itself that a source reads. */
-function ownPropertyOf(
-  { scopes, terminal }: BindingSource,
-  { bound, mount }: Pick<ProgramReading, 'bound' | 'mount'>,
-): PropertyId | undefined {
-  if (mount === undefined || scopes.length > 0 || terminal.kind !== 'direct') return undefined
+function ownPropertyOf(source: BindingSource, reading: ProgramReading): PropertyId | undefined {
+  const { bound, mount } = reading
+  const { terminal } = source
+  if (mount === undefined || terminal.kind !== 'direct') return undefined
   const isOwn =
     MountPath.equals(terminal.mountPath, mount) || bound.mountRootKey(terminal.mountPath) === bound.mountRootKey(mount)
-  return isOwn ? terminal.propertyId : undefined
+  return isOwn && staysInRow(source, reading) ? terminal.propertyId : undefined
+}
+
+/** A resource above can read the very same row. */
+function staysInRow(source: BindingSource, { bound, resource, resolver: { catalog } }: ProgramReading): boolean {
+  if (source.scopes.length === 0) return true
+  if (source.scopes.some(isDependencyResource)) return false
+  const { masterDataResources } = bound.pkg
+  const above = resolveParentScopeAncestor({ source, masterDataResources })
+  if (above.kind === 'failure' || above.value === undefined) return false
+  const rows = planParentRowScope({ resource, ancestor: above.value, bound, catalog })
+  return rows.kind === 'success' && rows.value.kind === 'sameRow'
 }
 
 /** What is read of other rows tells nothing of this one, like what only the game knows. */
@@ -161,7 +173,7 @@ const UNKNOWN = { kind: 'placeholder', value: '' } as const
 /** As if the type of the rows made the call itself. */
 export const adaptDeclaredTransformArguments = (
   args: readonly TransformArgument[],
-  reading: Pick<ProgramReading, 'bound' | 'mount'>,
+  reading: ProgramReading,
 ): readonly TransformArgument<OwnPropertySource>[] =>
   args.map(({ parameterName, source }) => {
     switch (source.kind) {

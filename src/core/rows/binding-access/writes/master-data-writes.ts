@@ -54,7 +54,9 @@ export function masterAssignedRow(
   const plan = planParentRowScope({ resource, ancestor, bound, catalog })
   if (plan.kind === 'failure' || plan.value.childCoordinate === undefined) return NO_ROW
   const { childCoordinate, ancestorCoordinate } = plan.value
-  return RowSourceCoordinate.equals(childCoordinate, ancestorCoordinate) ? ownRow : ancestorRow
+  // A resource that takes over the rows of its ancestor has none of its own.
+  const isOwnRow = ownRow.kind === 'row' && RowSourceCoordinate.equals(childCoordinate, ancestorCoordinate)
+  return isOwnRow ? ownRow : ancestorRow
 }
 
 /** The write by which the value of a field returns to the row that the binding took it from. */
