@@ -20,7 +20,7 @@ import {
   resourcesBehind,
   resourcesOfParentScope,
 } from './binder-outcomes.ts'
-import { subjectOfFile, subjectOfType } from './owner-subjects.ts'
+import { renamedOwner, subjectOfFile, subjectOfType } from './owner-subjects.ts'
 import type { PackageScripts, PackageWarning, PlannedBinder } from './package-plans.ts'
 import { type Refusal, typeRefusals } from './type-refusals.ts'
 import { writerConflicts } from './writer-conflicts.ts'
@@ -54,7 +54,10 @@ function planScripts(binders: SettledBinders, packageId: PackageId): PackagePlan
     ...(models.kind === 'failure'
       ? [
           {
-            error: generationRefusal('codegen.fileCollision', { fileName: models.error.fileName }),
+            error: generationRefusal('codegen.fileCollision', {
+              fileName: models.error.fileName,
+              of: renamedOwner(models.error.owners),
+            }),
             subjects: models.error.owners.map((owner) => subjectOfFile(packageId, owner)),
           },
         ]

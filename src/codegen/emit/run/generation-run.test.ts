@@ -177,6 +177,14 @@ test('two types of a package cannot share a file, whatever it holds', () => {
   })
 })
 
+test('the elements of a list cannot have the file of a class that their type has anyway', () => {
+  const side = { type: 'string', requirement: { kind: 'always' }, bindingHint: 'masterData' }
+  const binder = { elements: { side }, key: ['side'] }
+  expect(generate({ game: { types: { Hero: { properties: { binder } } } } })).toMatchObject({
+    error: { packageFailures: [{ error: { context: { fileName: 'HeroBinder.cs', of: 'list' } } }] },
+  })
+})
+
 const withTemplate = (outputFileName: string, templateSource: string) =>
   generate({ game: { ...HERO.game, codeTemplates: [{ outputFileName, templateSource }] } }, 'Game')
 
@@ -209,7 +217,7 @@ test.each([
     'class A {\n int x = ; }',
     { code: 'codegen.csharpSyntaxUnreadable', context: { fileName: 'Tools.cs', line: 2 } },
   ],
-  ['Hero.cs', 'class A {}', { code: 'codegen.fileCollision', context: { fileName: 'Hero.cs' } }],
+  ['Hero.cs', 'class A {}', { code: 'codegen.fileCollision', context: { fileName: 'Hero.cs', of: 'template' } }],
 ])('a template for %s with "%s" is refused at its package', (fileName, source, error) => {
   expect(withTemplate(fileName, source)).toMatchObject({ kind: 'failure', failures: [{ packageId: 'game', error }] })
 })

@@ -22,7 +22,11 @@ export type RefusalFacts = {
   }
   readonly 'codegen.dependencyClosureIncomplete': { readonly dependencyId: string }
   readonly 'codegen.reservedName': { readonly word: string }
-  readonly 'codegen.fileCollision': { readonly fileName: string }
+  readonly 'codegen.fileCollision': {
+    readonly fileName: string
+    /** What has its name from more than a type. */
+    readonly of?: 'list' | 'template' | undefined
+  }
   /** A fault of the generator itself. */
   readonly 'codegen.failedUnexpectedly': {
     readonly message: string

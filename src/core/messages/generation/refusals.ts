@@ -25,6 +25,11 @@ const isDevice = (word: unknown): boolean => validateFileName(String(word)).kind
 const packageOf = (error: TypedValidationError, names: FindingNames): string =>
   names.package({ packageId: String(memberOf(error, 'packageId')) })
 
+const COLLISIONS: Readonly<Record<string, 'renameList' | 'renameTemplateFile'>> = {
+  list: 'renameList',
+  template: 'renameTemplateFile',
+}
+
 /** Why no C# is generated. */
 export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
   'codegen.invalidNamespacePrefix': [
@@ -43,7 +48,13 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     (error) => ({ ...(isDevice(memberOf(error, 'word')) && { context: 'device' }), ...carried('word')(error) }),
   ],
   'codegen.definitionFaulty': ['correctOthers'],
-  'codegen.fileCollision': ['renameOne', carried(FILE)],
+  'codegen.fileCollision': [
+    (error) => COLLISIONS[String(memberOf(error, 'of'))] ?? 'renameOne',
+    (error) => ({
+      ...(memberOf(error, 'of') !== undefined && { context: String(memberOf(error, 'of')) }),
+      ...carried(FILE)(error),
+    }),
+  ],
   'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],
 
   'codegen.typeCompositionDisabled': CONTRADICTION,
