@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ZuqRefSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { collectMountCandidateExternalResources } from '#core/rows/binding-analysis/choices/mount-candidates.ts'
@@ -31,7 +32,10 @@ type NamingField = {
   readonly catalog: Catalog
 }
 
-/** Those of the package first, then those of its dependencies. */
+/**
+ * What the field is about stands first, then what gives only some of the keys, such as a namespace. Those of the
+ * package stand before those of its dependencies.
+ */
 export function nameableResources({ type, resourceId, bound, catalog }: NamingField): readonly NameableResource[] {
   const { pkg, project } = bound
   const keysOf = createPackageMountedZuqKeyResolver({ bound, catalog })
@@ -40,11 +44,12 @@ export function nameableResources({ type, resourceId, bound, catalog }: NamingFi
     ...pkg.masterDataResources.toArray().map(({ id }) => id),
     ...others.flatMap((ref) => (ref.resourceKind === 'masterData' ? [ref.resourceId] : [])),
   ]
-  return ids.flatMap((id) => {
+  const wanted = { service: type.service, modelName: type.model }
+  const nameable = ids.flatMap((id) => {
     const found = id === resourceId ? undefined : keysOf(id)
     if (found?.keyValues.kind !== 'resolved') return []
     const { model, values } = found.keyValues
-    if (!isZuqMountCompatible(catalog, model, { service: type.service, modelName: type.model })) return []
+    if (!isZuqMountCompatible(catalog, model, wanted)) return []
     const known: ReadonlyMap<string, Parameters<typeof readMountedZuqKeyValue>[0]> = values
     const keys = (type.zuqFormat?.userKeys ?? []).flatMap(({ name }) => {
       const value = readMountedZuqKeyValue(known.get(name))
@@ -54,6 +59,8 @@ export function nameableResources({ type, resourceId, bound, catalog }: NamingFi
       ? []
       : [{ packageId: found.resourcePackage.id, resource: found.resource, keys: new Map(keys) }]
   })
+  const isMeant = ({ resource }: NameableResource) => Number(KvxResourceLocation.equals(resource.location, wanted))
+  return nameable.toSorted((a, b) => isMeant(b) - isMeant(a))
 }
 
 /** The field names this resource: its fixed keys come from there, and the others are still to be given. */

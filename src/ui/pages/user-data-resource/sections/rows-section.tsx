@@ -151,6 +151,7 @@ function ExistenceField({ editing }: RowsSectionProps) {
         options={
           rows === undefined ? [] : optionsOf(collectExistenceCandidates(question.resource, rows, question.bound))
         }
+        neededType="bool"
         onChoose={(id) => choose(PropertyId.trusted(id))}
       />
     </FieldRow>
