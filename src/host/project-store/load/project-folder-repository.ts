@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { ProjectRepository } from '#core/editing/packages/project-commands.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
@@ -10,6 +11,19 @@ import { loadProjectFolder, type ProjectLoadOptions } from './load-project-folde
 const CHANGED_ON_DISK =
   'The project was changed on disk by another program, so it was not saved. Nothing was written; run the command again.'
 
+/** Git takes a moment to switch branches, and half of each would be a project that nobody has made. */
+const SETTLING_MS = 200
+const MOST_WAITS = 25
+
+function stillChanging(projectDir: string) {
+  const message =
+    `Another program keeps changing ${projectDir}, so it was not read.\n` +
+    'Wait until that program is done, then run the command again.'
+  return DiagnosticResult.failure(ApplicationError.storageError(message), [
+    { code: 'io_error', severity: 'error', message },
+  ])
+}
+
 /**
  * Projects in folders, known by their paths. It remembers what it last read or wrote, and saves over nothing that others
  * have stored since.
@@ -18,8 +32,13 @@ export function createProjectFolderRepository(options: ProjectLoadOptions = {}):
   const { knownState = new KnownState(), assertAuthorized = () => {} } = options
   return {
     async load(projectDir, catalog) {
-      const loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
-      if (loaded.kind === 'success') return loaded
+      let loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
+      for (let waits = 0; loaded.kind === 'success'; waits += 1) {
+        if ((await knownState.compare(projectDir)).isKnown) return loaded
+        if (waits === MOST_WAITS) return stillChanging(projectDir)
+        await setTimeout(SETTLING_MS)
+        loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
+      }
       const { error, diagnostics } = loaded.error
       const messages = joinMessages(error.errors.map(({ message }) => message))
       const message = `Could not load the project at ${projectDir}: ${messages}`
