@@ -1,6 +1,6 @@
 /** Rows with several records, of which one lies inside another, and records that take values from the row above. */
 import { buildProject } from '#fixtures/project-builder.ts'
-import { bindingFromAbove, writtenInto } from '#fixtures/short-form/references.ts'
+import { bindingFromAbove, type Stored, transformTargetOf, writtenInto } from '#fixtures/short-form/references.ts'
 import { namedResource, type ShortBindings, type ShortUserData } from '#fixtures/short-form/resources.ts'
 
 const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
@@ -23,13 +23,14 @@ const ownedOf = (mount: string): ShortUserData => ({
   bindings: { count: `${mount}.owned` },
 })
 
-const give = (itemName: string) => ({
+const give = (itemName: string, acquireCount: string | Stored) => ({
   action: 'KvxInventory:AcquireItemSetByUserId',
   request: {
     userId: 'static "#{userId}"',
     namespaceName: 'static "things"',
     inventoryName: 'static "bag"',
     itemName: `static "${itemName}"`,
+    acquireCount,
   },
 })
 
@@ -41,7 +42,14 @@ export const lockersProject = buildProject(
         Crate: { properties: { code: sent('string'), ...CONTENT } },
         Chest: { properties: { parts: { elements: { side: sent('string'), content: 'string' }, key: ['side'] } } },
         Quest: {
-          properties: { title: 'string', hint: 'string', gold: 'int64', gems: 'int64', done: ofPlayers('bool') },
+          properties: {
+            title: 'string',
+            hint: 'string',
+            gold: 'int64',
+            gems: 'int64',
+            gifts: 'acquireAction[]',
+            done: ofPlayers('bool'),
+          },
           delegatedActions: [
             {
               methodName: 'Start',
@@ -70,6 +78,7 @@ export const lockersProject = buildProject(
         },
         Realm: { sea: { size: 3, shelf: 1 }, sky: { size: 5, shelf: 2 } },
       },
+      transforms: { giveGold: { parameters: { count: 'int64' }, outputs: [give('gold', 'count')] } },
       masterData: {
         ...inventoriesOf(
           'Locker',
@@ -97,10 +106,7 @@ export const lockersProject = buildProject(
           mount: 'Quest',
           bindings: { name: 'Quest.id' },
           groups: {
-            firstCompleteAcquireActions: {
-              ...give('gem'),
-              request: { ...give('gem').request, acquireCount: bindingFromAbove('Groups', 'Quest.gems') },
-            },
+            firstCompleteAcquireActions: give('gem', bindingFromAbove('Groups', 'Quest.gems')),
           },
         },
         // It names no rows, since it has those of its step.
@@ -109,10 +115,7 @@ export const lockersProject = buildProject(
           parent: 'Steps.contents.0',
           bindings: { weight: 'static 1', metadata: bindingFromAbove('Steps', 'Quest.hint') },
           groups: {
-            completeAcquireActions: {
-              ...give('gold'),
-              request: { ...give('gold').request, acquireCount: bindingFromAbove('Steps', 'Quest.gold') },
-            },
+            completeAcquireActions: { ...bindingFromAbove('Steps', 'Quest.gifts'), kind: 'domainProperty' },
           },
         },
         Worlds: namedResource('inventory/Namespace', 'worlds'),
@@ -148,6 +151,24 @@ export const lockersProject = buildProject(
               parameterName: 'completeQuestNames',
               targetKeyPropertyId: 'id',
               ...writtenInto('Quest', 'done'),
+            },
+          ],
+        },
+      },
+    },
+    event: {
+      on: ['game'],
+      overlays: {
+        Quest: {
+          of: 'game.Quest',
+          actionPropertyTransforms: [
+            {
+              targetPropertyId: 'prop_gifts',
+              mode: 'replace',
+              invocation: {
+                target: transformTargetOf('giveGold', 'game'),
+                arguments: [{ parameterName: 'count', source: { kind: 'domainProperty', propertyId: 'prop_gold' } }],
+              },
             },
           ],
         },

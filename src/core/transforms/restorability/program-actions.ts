@@ -222,10 +222,11 @@ function concreteCall({ actionName, requestBindings }: ConcreteProgram, reading:
 }
 
 /** Only the transforms that packages lay over a property write values of a row into the actions that rows store. */
-function laidCalls(program: DomainPropertyProgram, { bound, resource, resolver }: ProgramReading): ProgramCalls {
+function laidCalls(program: DomainPropertyProgram, reading: ProgramReading): ProgramCalls {
+  const { bound, resource, resolver } = reading
   const resolution = materializeResolutions(resource, bound).find(({ target }) => target.program === program)
-  // Rows of a parent are read where these are sent.
-  if (resolution === undefined || resolution.target.parentResourceId !== undefined) {
+  // Other rows of a parent are read where these are sent.
+  if (resolution === undefined || program.source === undefined || !staysInRow(program.source, reading)) {
     return Result.success({ calls: [], hasStoredActions: true })
   }
   const calls = Result.traverse(materializeContextsOf(resolution), ({ transform, hostPackageId, hostResolution }) => {
