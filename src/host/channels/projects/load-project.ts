@@ -8,6 +8,7 @@ import type { ChannelHandler } from '#host/channels/channel-registry.ts'
 import { describeThrown } from '#host/channels/describe-thrown.ts'
 import type { HandlerContext } from '#host/channels/handler-context.ts'
 import { failedWith, fetchDependencies, loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
+import { loadQuietProject } from '#host/project-store/load/load-quiet-project.ts'
 import { toLoadProjectReply } from '#host/project-store/load/load-reply.ts'
 import { localFolderLocators } from '#host/project-store/load/local-dependencies.ts'
 import { authorizeLocalDependencies, type LocalAuthorizationOutcome } from './authorize-local-dependencies.ts'
@@ -24,13 +25,18 @@ export const loadProject =
     }
     const catalog = await services.catalog()
     const { cacheRoot: remoteCacheRoot, ...operations } = services.remoteAccess(catalog)
-    const result = await loadProjectFolder(projectDir, catalog, {
-      ...(reread === undefined ? operations : { knownPins: restoredPins(reread.lockEntries) }),
+    const options = {
       remoteCacheRoot,
       authorizedExternalPackages: authorization.authorizedPackages,
       assertAuthorized,
       knownState: openProjects.knownStateOf(context.window, projectCapabilityId),
-    })
+    }
+    // Deployments send what is read again. A project that opens is shown at once, and follows what others change.
+    const result =
+      reread === undefined
+        ? await loadProjectFolder(projectDir, catalog, { ...operations, ...options })
+        : (await loadQuietProject(projectDir, catalog, { knownPins: restoredPins(reread.lockEntries), ...options }))
+            .result
     context.assertCurrent()
     if (result.kind === 'success' && reread === undefined) await rememberProject(services, context, projectDir)
     return toLoadProjectReply(result, projectDir)

@@ -1,19 +1,15 @@
-import { setTimeout } from 'node:timers/promises'
 import type { ProjectRepository } from '#core/editing/packages/project-commands.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { KnownState } from '#host/project-store/save/known-state.ts'
 import { saveProjectFolder } from '#host/project-store/save/save-project-folder.ts'
-import { loadProjectFolder, type ProjectLoadOptions } from './load-project-folder.ts'
+import type { ProjectLoadOptions } from './load-project-folder.ts'
+import { loadQuietProject } from './load-quiet-project.ts'
 
 /** A command has no edits to keep: it takes in the changes when it runs again. */
 const CHANGED_ON_DISK =
   'The project was changed on disk by another program, so it was not saved. Nothing was written; run the command again.'
-
-/** Git takes a moment to switch branches, and half of each would be a project that nobody has made. */
-const SETTLING_MS = 200
-const MOST_WAITS = 25
 
 function stillChanging(projectDir: string) {
   const message =
@@ -32,13 +28,9 @@ export function createProjectFolderRepository(options: ProjectLoadOptions = {}):
   const { knownState = new KnownState(), assertAuthorized = () => {} } = options
   return {
     async load(projectDir, catalog) {
-      let loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
-      for (let waits = 0; loaded.kind === 'success'; waits += 1) {
-        if ((await knownState.compare(projectDir)).isKnown) return loaded
-        if (waits === MOST_WAITS) return stillChanging(projectDir)
-        await setTimeout(SETTLING_MS)
-        loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
-      }
+      const { result: loaded, isQuiet } = await loadQuietProject(projectDir, catalog, { ...options, knownState })
+      if (!isQuiet) return stillChanging(projectDir)
+      if (loaded.kind === 'success') return loaded
       const { error, diagnostics } = loaded.error
       const messages = joinMessages(error.errors.map(({ message }) => message))
       const message = `Could not load the project at ${projectDir}: ${messages}`
