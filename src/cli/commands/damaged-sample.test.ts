@@ -65,7 +65,7 @@ const NO_TRANSFORM = 'The chosen action transform does not exist. Choose another
 const OTHER_TYPE =
   'acquireCount: The parameter "item" has another type than the field. Choose another parameter, or change the type of this one.'
 const ONE_USER = 'This is always the user "player", not the player for whom the action runs.'
-const LOST_PARENT = 'The parent of the resource does not exist. Change it to "md_guildModel".'
+const LOST_PARENT = 'The parent of the resource does not exist. Change the parent to "md_guildModel".'
 const HIDES = 'The package "Season" hides the row "master". Show the row again in Season, or choose another one.'
 const DISAGREE = 'clan › maxMembers: These packages change the value in different ways: Season (120), Winter (150).'
 

@@ -40,6 +40,15 @@ test('a new project is in order, and stays as it is', async () => {
   expect(filesIn(projectDir)).toEqual(files)
 })
 
+test('a missing package is told once, by the one that needs it', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  rmSync(join(projectDir, 'packages/roles'), { recursive: true })
+  expect((await check(projectDir)).err.split('\n')).toEqual([
+    expect.stringMatching(/^\[error\] guilds: .* Add the package "roles", or delete the dependency\.$/),
+    'The project has 1 error',
+  ])
+})
+
 const CLAN = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_clan.json'
 const FRIENDS = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json'
 const OFFER = 'packages/goods/instances/authored/p-goods/dt_Offer/row_buy_horn.json'
@@ -132,7 +141,7 @@ test('what only the generator refuses is an error too', async () => {
   const { status, err } = await check(projectDir)
   expect({ status, err }).toEqual({
     status: 1,
-    err: expect.stringMatching(/^\[error\] .*the same file, HeroParts\.cs\..*\nThe project has 1 error$/),
+    err: expect.stringMatching(/^\[error\] .*the same file.*, HeroParts\.cs\..*\nThe project has 1 error$/),
   })
 })
 

@@ -89,8 +89,10 @@ function ownDiagnostics({ ownFaults }: ProjectReport, checked: CheckedProject): 
     diagnostic: ({ message }: Diagnostic) => message,
   }
   const gaps = new Set(ownFaults.flatMap((fault) => (fault.kind === 'gap' ? [fault.gap.diagnostic] : [])))
-  // Why a package is missing, of which those are told that need it.
-  const reasons = projectGapsOf(checked.diagnostics).filter(({ diagnostic }) => !gaps.has(diagnostic))
+  // Why a package is missing. That it is not there is told by those that need it.
+  const reasons = projectGapsOf(checked.diagnostics).filter(
+    ({ diagnostic }) => !gaps.has(diagnostic) && diagnostic.code !== 'dependency_not_found',
+  )
   return [
     ...ownFaults.map((fault): CliDiagnostic => ({ severity: 'error', message: ownFaultLine(fault, wording) })),
     ...reasons.map(({ diagnostic: { message } }): CliDiagnostic => ({ severity: 'info', message })),

@@ -47,7 +47,7 @@ function tellsLostReference({ family, source }: Finding): boolean {
     case 'typeIssue':
       return source.kind === 'overlaySourceUnresolved'
     case 'resourceTree':
-      return source.code === 'hierarchyOrphanParent'
+      return source.code === 'hierarchyOrphanParent' || source.code === 'hierarchyCycle'
     case 'masterData':
       return source.kind === 'deployProblem'
         ? source.code === 'childNotPlaced'

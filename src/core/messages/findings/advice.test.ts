@@ -110,7 +110,7 @@ test.each<[string, string, Parts, Parts]>([
   ],
   [
     'nothing is left below which a resource could stand',
-    'Add the missing parent again: Namespace (KVX-Exchange).',
+    'Add a parent that can hold it: Namespace (KVX-Exchange).',
     { more: { masterData: { Offers: OFFERS } } },
     { more: { masterData: { Exchange: EXCHANGE, Offers: OFFERS } } },
   ],

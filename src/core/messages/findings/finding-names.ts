@@ -44,7 +44,7 @@ export type NearestName = {
   /** As the files have it. */
   readonly name: string
   readonly label: string
-  readonly remedy: 'changeTo' | 'enterThere'
+  readonly remedy: 'changeTo' | 'changeParentTo' | 'enterThere'
 }
 
 /** What a field of a resource can take from the rows that it reads. */

@@ -107,7 +107,9 @@ function lookupsOf(named: NamedProject): NameLookups {
 
   /** The window has no control that gives another name to a field: its value is entered anew. */
   function shownMeant({ kind, name, label = name }: MeantName, place: FindingPlace): NearestName {
-    if (named.reader === 'commands') return { name, label: name, remedy: 'changeTo' }
+    if (named.reader === 'commands') {
+      return { name, label: name, remedy: kind === 'parent' ? 'changeParentTo' : 'changeTo' }
+    }
     const { catalog, language } = named
     switch (kind) {
       case 'model': {
@@ -121,7 +123,7 @@ function lookupsOf(named: NamedProject): NameLookups {
         return {
           name,
           label: lookups.resource(packageId, MasterDataResourceId.trusted(name)) ?? name,
-          remedy: 'changeTo',
+          remedy: 'changeParentTo',
         }
       }
       case 'argument':

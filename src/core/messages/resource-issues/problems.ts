@@ -5,11 +5,13 @@ import { isOfSeveralResources } from '#core/messages/deploy/build-errors.ts'
 import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { shownParams, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { shownValue } from '#core/messages/shown-value.ts'
+import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { DeployProblem } from '#core/validation/resources/deploy-problems.ts'
 import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 
 const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault, 'code'> = {
   parameterNotInModel: ['chooseOtherField'],
@@ -18,6 +20,19 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 }
 
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
+
+/** For a resource that does not stand where it could. */
+function placeRemedy(
+  { packageId, resourceId }: { readonly packageId: PackageId; readonly resourceId: ResourceId },
+  names: FindingNames,
+): string {
+  const parents = names.parentsFor(packageId, resourceId)
+  if (parents.length > 0) return names.t('validation:remedy.addBelow', shownParams({ parents }, names))
+  const models = names.parentModelsFor(packageId, resourceId)
+  return models.length > 0
+    ? names.t('validation:remedy.addParent', shownParams({ models }, names))
+    : names.t('validation:remedy.addElsewhere')
+}
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
   duplicateRowKey: [
@@ -30,7 +45,11 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
       keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])),
     }),
   ],
-  childNotPlaced: ['addElsewhere'],
+  childNotPlaced: ({ cause }, names) => {
+    const fact = names.t('findings:deployProblem.childNotPlaced')
+    if (cause.kind !== 'directChildResourceDropped') return { fact, remedy: names.t('validation:remedy.addElsewhere') }
+    return { fact, remedy: placeRemedy({ packageId: cause.ownerPackageId, resourceId: cause.resourceId }, names) }
+  },
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
   requiredFieldsUnsent: ['addMissingValues', ({ fields }) => ({ fields: fields.map(({ fieldName }) => fieldName) })],
   bindingPropertyReadsNothing: [
@@ -86,21 +105,12 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
 /** What is wrong with a master data resource. */
 export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ kind }: MasterDataProblemSource) => kind)
 
-const parentsFor = ({ anchor: { packageId, resourceId } }: HierarchyDiagnostic, names: FindingNames) =>
-  names.parentsFor(packageId, resourceId)
-
-const parentModelsFor = ({ anchor: { packageId, resourceId } }: HierarchyDiagnostic, names: FindingNames) =>
-  names.parentModelsFor(packageId, resourceId)
-
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
   hierarchyCycle: ['addElsewhere'],
-  hierarchyOrphanParent: [
-    (source, names) => {
-      if (parentsFor(source, names).length > 0) return 'addBelow'
-      return parentModelsFor(source, names).length > 0 ? 'addParentAgain' : 'addElsewhere'
-    },
-    (source, names) => ({ parents: parentsFor(source, names), models: parentModelsFor(source, names) }),
-  ],
+  hierarchyOrphanParent: ({ anchor }, names) => ({
+    fact: names.t('findings:resourceTree.hierarchyOrphanParent'),
+    remedy: placeRemedy(anchor, names),
+  }),
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],
   hierarchyArrayElementIndexCollision: [
