@@ -57,6 +57,7 @@ test.each([
     '"source":{"packageId":"guilds","domainTypeId":"dt_GuildKnd"}',
   ],
   ['its package', '"source":{"packageId":"guilds"', '"source":{"packageId":"guild"'],
+  ['the only package that has the type', '"source":{"packageId":"guilds"', '"source":{"packageId":"clubs"'],
 ])('%s is corrected when it is misspelt, and all else stays', (_, written, misspelt) => {
   const text = JSON.stringify(whole)
   expect(text).toContain(written)

@@ -151,7 +151,10 @@ function nearestSource(type: DomainType, structure: ProjectStructure): MeantName
       : undefined
   }
   const owners = Array.from(structure.values()).filter(({ domainTypes }) => domainTypes.get(domainTypeId) !== undefined)
-  return misspeltId('sourcePackage', packageId, owners)
+  const [only, ...others] = owners
+  const named = misspeltId('sourcePackage', packageId, owners)
+  // Somebody has given the package another id.
+  return named ?? (only && others.length === 0 ? { kind: 'sourcePackage', name: only.id, label: only.name } : undefined)
 }
 
 function nearestField(
