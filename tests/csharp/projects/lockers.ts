@@ -38,7 +38,7 @@ export const lockersProject = buildProject(
   {
     game: {
       types: {
-        Locker: { properties: { label: 'string', ...CONTENT } },
+        Locker: { properties: { label: 'string', lock: 'string', ...CONTENT } },
         Crate: { properties: { code: sent('string'), ...CONTENT } },
         Chest: { properties: { parts: { elements: { side: sent('string'), content: 'string' }, key: ['side'] } } },
         Quest: {
@@ -62,7 +62,7 @@ export const lockersProject = buildProject(
         Realm: { properties: { size: 'int64', shelf: 'int32' } },
       },
       rows: {
-        Locker: { red: { label: 'Red', content: 'Rope' }, blue: { label: 'Blue', content: 'Torch' } },
+        Locker: { red: { label: 'Red', lock: 'Iron', content: 'Rope' }, blue: { label: 'Blue', content: 'Torch' } },
         Crate: { wood: { code: 'c1', content: 'Nails' }, iron: { code: 'c2', content: 'Bolts' } },
         Chest: {
           old: {
@@ -87,6 +87,12 @@ export const lockersProject = buildProject(
           { name: bindingFromAbove('Lockers', 'Locker.id'), metadata: bindingFromAbove('Lockers', 'Locker.content') },
         ),
         ...inventoriesOf('Crate', 'Crate', { name: 'Crate.code' }, { name: 'Crate.id', metadata: 'Crate.content' }),
+        // It names no rows, since it has those of its locker.
+        Locks: {
+          model: 'inventory/BigItemModel',
+          parent: 'Lockers',
+          bindings: { name: 'static "lock"', metadata: bindingFromAbove('Lockers', 'Locker.lock') },
+        },
         ...inventoriesOf(
           'Chest/parts',
           'Chest',
@@ -109,7 +115,6 @@ export const lockersProject = buildProject(
             firstCompleteAcquireActions: give('gem', bindingFromAbove('Groups', 'Quest.gems')),
           },
         },
-        // It names no rows, since it has those of its step.
         Contents: {
           model: 'quest/Contents',
           parent: 'Steps.contents.0',

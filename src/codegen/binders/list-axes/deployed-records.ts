@@ -35,7 +35,8 @@ export function deployedRecordsOf(
   if (keys.length === 0) return undefined
   const given = argumentsByName(surface, constructorArgs)
   const above = elementKey ? [...holder.parentKeys, ...holder.keys] : master.model.parentKeys
-  const own = new Set([master, ...type.masters].map(({ bound }) => bound.refKey))
+  const others = hasFixedKey(master) ? [] : type.masters.filter((one) => !hasFixedKey(one))
+  const own = new Set([master, ...others].map(({ bound }) => bound.refKey))
   return {
     resource: master.bound.externalRef,
     keysAbove: above.flatMap(({ externalName }) => {
@@ -48,6 +49,12 @@ export function deployedRecordsOf(
     ),
   }
 }
+
+/** Each row has one record of that name, beside which others of the row can lie. */
+const hasFixedKey = ({ bound, model }: FedMaster): boolean =>
+  model.keys.some(
+    ({ fieldName }) => bound.resource.declaredBindings.getPreferredByParameterName(fieldName)?.kind === 'static',
+  )
 
 const rowIdIn = (idField: ListLoader['idField']): readonly RowKeyPart[] =>
   idField ? [{ ezPath: idField.name, rawType: idField.type }] : []
