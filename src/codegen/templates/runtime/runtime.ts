@@ -182,7 +182,14 @@ export const RUNTIME_FILES: Readonly<Record<RuntimeFileName, (namespace: string)
             {
                 if (value == Current) return;
                 _current = value;
-                Changed?.Invoke();
+                var listeners = Changed?.GetInvocationList();
+                if (listeners == null) return;
+                foreach (Action listener in listeners)
+                {
+                    // One that fails must not leave the texts of others in the old language.
+                    try { listener(); }
+                    catch (Exception error) { Debug.LogException(error); }
+                }
             }
         }
 
