@@ -263,3 +263,46 @@ test('a reference that fits several rows is left to these rows only where the pa
   )
   expect(ambiguous).toEqual(['clan'])
 })
+
+test('a field that a resource may lack, and that its deployment misses, is told once', () => {
+  const findings = findingsIn(
+    buildProject({
+      game: {
+        masterData: {
+          Plan: { model: 'schedule/Namespace', bindings: { name: 'static plan' } },
+          Festival: {
+            model: 'schedule/Event',
+            parent: 'Plan',
+            bindings: {
+              name: 'static festival',
+              scheduleType: 'static absolute',
+              'repeatSetting.repeatType': 'static always',
+            },
+          },
+          Scores: { model: 'ranking2/Namespace', bindings: { name: 'static scores' } },
+          Best: {
+            model: 'ranking2/GlobalRankingModel',
+            parent: 'Scores',
+            bindings: { name: 'static best', orderDirection: 'static desc' },
+            resourceLinks: {
+              zuqMounts: [
+                {
+                  parameterName: 'entryPeriodEventId',
+                  mountedResourceId: 'md_Festival',
+                  keyMappings: ['namespaceName', 'eventName'].map((name) => ({
+                    zuqKeyName: name,
+                    sourceKeyName: name,
+                  })),
+                },
+              ],
+            },
+          },
+          First: { model: 'ranking2/RankingReward', parent: 'Best.rankingRewards.0' },
+        },
+      },
+    }),
+  )
+  expect(findings).toMatchObject([
+    { tier: 'error', source: { kind: 'bindingWarning', issue: { parameterName: 'thresholdRank' } } },
+  ])
+})

@@ -142,9 +142,13 @@ const isOfUnreadableRow = (
   source.row.type.packageId === warning.instanceTypePackageId &&
   source.row.type.domainTypeId === warning.instanceTypeId
 
-/** What the resource itself tells of the list that lacks its entries. It counts, since nothing is sent without them. */
+/**
+ * What the resource itself tells of the field that lacks its value, or of the list that lacks its entries. It counts,
+ * since nothing is sent without them.
+ */
 function missingFieldBehind(fault: Fault, { project }: ProjectPackage, toldIn: ToldIn): Fault | undefined {
-  if (missingElements(warningOf(fault)) === undefined) return undefined
+  const warning = warningOf(fault)
+  if (missingElements(warning) === undefined && !lacksValues(warning)) return undefined
   const place = placeKey(fault)
   const told = toldIn(requirePackage(project, fault.subject.packageId)).find(
     (other) => isMissingField(other) && placeKey(other) === place,
@@ -154,6 +158,9 @@ function missingFieldBehind(fault: Fault, { project }: ProjectPackage, toldIn: T
 
 const isMissingField = ({ family, source }: Fault): boolean =>
   family === 'masterData' && source.kind === 'bindingWarning' && source.issue.kind === 'requiredPropertyMissing'
+
+const lacksValues = (warning: DeployTemplateWarning | undefined): boolean =>
+  warning !== undefined && 'reports' in warning && warning.reports.every(({ kind }) => kind === 'requiredFieldMissing')
 
 /** The models of entries that a list must have, when the warning is about nothing else. */
 function missingElements(warning: DeployTemplateWarning | undefined): ReadonlySet<string> | undefined {
