@@ -1,7 +1,11 @@
 import { Link } from 'react-router'
+import { ActionKey } from '#core/catalog/actions/action-key.ts'
+import type { ActionParameter } from '#core/catalog/models/service-catalog.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { propertiesOfferedTo } from '#core/editing/ui-components/property-choices.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { languageOf } from '#core/messages/language.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { UiButtonActionItem, type UiComponentItem } from '#core/model/ui-components/component-item.ts'
@@ -13,7 +17,7 @@ import { UnverifiedKvxActionParameterName } from '#core/values/names/catalog-nam
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { TO_ACTIONS } from '#ui/pages/domain-type/actions/delegated-actions.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -28,6 +32,18 @@ const TEXT = PropertyType.primitive('string')
 const inButton = (change: (present: UiButtonActionItem) => UiButtonActionItem) => (present: UiComponentItem) =>
   present.kind === 'buttonAction' ? change(present) : present
 
+/** What the parameters of an action are called. What only the store needs has no name but that of the code. */
+function useParameterTexts(actionKey: ActionKey | undefined) {
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  const entry = actionKey && catalog.getOperationActionEntry(ActionKey.toKvxActionName(ActionKey.parts(actionKey)))
+  const described = new Map<string, ActionParameter>(entry?.action.parameters)
+  return (name: string): { readonly label: string; readonly name?: string; readonly tip?: string | undefined } => {
+    const parameter = described.get(name)
+    return parameter === undefined ? { label: name } : fieldText({ name, ...parameter }, language)
+  }
+}
+
 /** The action that a press runs, and what it asks for. */
 export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   const t = useTranslate()
@@ -41,6 +57,7 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   const parameters = (action ? uiButtonParameters(action, owner, scope) : []).filter(
     ({ primitiveType, required }) => primitiveType !== undefined || required,
   )
+  const textOf = useParameterTexts(action?.authored.targetActionKey)
   const known = new Set(parameters.map(({ name }) => name))
   const others = item.arguments.filter(({ parameterName }) => !known.has(parameterName))
   const label = t('pages:uiComponent.field.action')
@@ -97,12 +114,12 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
         <FieldRow
           key={name}
           field={{ scope: item.id, path: UiSlot.ofArgument(name) }}
-          label={name}
+          {...textOf(name)}
           level={1}
           isRequired={required}
         >
           <SourceEditor
-            label={name}
+            label={textOf(name).label}
             source={item.arguments.find(({ parameterName }) => parameterName === name)?.source ?? UiValueSource.unset}
             kinds={UiSourcePolicy.sourceKindsFor(item.kind, 'buttonArgument')}
             properties={propertiesOfferedTo(item.kind, owner.properties.ordered)}
