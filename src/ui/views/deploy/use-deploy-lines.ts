@@ -58,7 +58,7 @@ export function useOtherErrors(
   { blocking, refusesFor }: PackageDeployLines,
 ): readonly DiagnosticLine[] {
   const validation = usePackageValidation(packageId)
-  const { lineIn } = useFindingWordingOf(useProjectPage().project)
+  const { findingLines, deployLineIn } = useFindingWordingOf(useProjectPage().project)
   return useMemo(() => {
     if (!validation?.isCurrent) return []
     const { subjects, findingsOf, ofDeployment } = validation.details
@@ -68,11 +68,11 @@ export function useOtherErrors(
       .flatMap(findingsOf)
       .filter((finding) => finding.tier === 'error' && !refusesFor(finding) && !told.has(finding.key))
     const lines = new Map<string, DiagnosticLine>()
-    for (const line of errors.map(lineIn('package'))) entryOf(lines, line.message, () => line)
+    for (const line of findingLines(errors).map(deployLineIn('package'))) entryOf(lines, line.message, () => line)
     // Deployment and pages may have the same words for one fault.
     for (const { message } of blocking) lines.delete(message)
     return [...lines.values()]
-  }, [validation, blocking, refusesFor, lineIn])
+  }, [validation, blocking, refusesFor, findingLines, deployLineIn])
 }
 
 /** The same for several packages, which the lines name. What keeps several back is told once. */
