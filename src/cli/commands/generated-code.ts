@@ -52,7 +52,10 @@ const namesOf = ({ project, catalog }: Generated) =>
   findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
 
 /** What the game gets otherwise than its team may expect. */
-export const warningDiagnostics = ({ warnings }: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] =>
+export const warningDiagnostics = (
+  { warnings }: Pick<GenerationOutcome, 'warnings'>,
+  generated: Generated,
+): readonly CliDiagnostic[] =>
   groupWarnings(warnings, namesOf(generated)).flatMap(({ packageId, lines }) =>
     lines.map(({ text }): CliDiagnostic => ({ severity: 'warning', message: `${packageId}: ${text}` })),
   )

@@ -145,6 +145,40 @@ test('what only the generator refuses is an error too', async () => {
   })
 })
 
+test('what a button lacks is told once, though the generator leaves the button out', async () => {
+  const rates = { sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_Rates' }
+  const exchange = { targetActionKey: 'KvxExchange:RateModel:Exchange', targetResource: rates }
+  const projectDir = await folderOf({
+    game: {
+      types: {
+        Offer: {
+          properties: { price: 'int32' },
+          delegatedActions: [{ ...exchange, methodName: 'Buy', parameterOverrides: [] }],
+        },
+      },
+      rows: { Offer: { horn: { price: 5 } } },
+      masterData: {
+        Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+        Rates: { model: 'exchange/RateModel', parent: 'Shop', mount: 'Offer', bindings: { name: 'Offer.id' } },
+      },
+      components: {
+        Offer: [
+          {
+            ...exchange,
+            kind: 'buttonAction',
+            id: 'ui_1',
+            name: 'buy',
+            componentClassName: 'BuyButton',
+            arguments: [],
+          },
+        ],
+      },
+    },
+  })
+  const { err } = await check(projectDir)
+  expect(err.split('\n')).toEqual(['[warning] game: Offer › buy: "count" has no value. Fill it in.'])
+})
+
 test('warnings fail the check on request alone', async () => {
   const changes = { 'core.Clan': { gone: { size: 2 } } }
   const projectDir = await folderOf({

@@ -2,6 +2,7 @@ import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-
 import { type CommandProject, loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { type ProjectCommandInput, readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
+import type { PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
@@ -46,7 +47,10 @@ export async function projectCheckCommand(input: ProjectCommandInput): Promise<C
   const report = projectReport({ project, catalog: checked.catalog, load: checked.diagnostics, run: run.value })
   const ofPackages = linesOfPackages(checked, run.value)
   // Most of them follow from what is wrong elsewhere.
-  const ofCode = report.total === 0 ? warningDiagnostics(run.value, { project, catalog: checked.catalog }) : []
+  const ofCode =
+    report.total === 0
+      ? warningDiagnostics({ warnings: run.value.warnings.map(withoutItems) }, { project, catalog: checked.catalog })
+      : []
   const diagnostics = [
     ...ownDiagnostics(report, checked),
     ...ofPackages.flatMap((found) =>
@@ -69,6 +73,12 @@ export async function projectCheckCommand(input: ProjectCommandInput): Promise<C
     diagnostics,
   })
 }
+
+/** Why an item of a component is left out stands among the findings of its package. */
+const withoutItems = (group: PackageWarningGroup): PackageWarningGroup => ({
+  ...group,
+  warnings: group.warnings.filter((found) => found.kind !== 'uiComponent' || found.warning.issue === undefined),
+})
 
 const counted = (count: number, noun: string): string =>
   `${count.toLocaleString('en-US')} ${noun}${count === 1 ? '' : 's'}`
