@@ -44,7 +44,8 @@ export function FieldPopup({ id, field, label, refusal, shown, value, marked, on
     <div
       ref={popup}
       style={popupStyle(position)}
-      className="pointer-events-auto fixed z-50 flex flex-col rounded-md border border-border bg-raised shadow-raised"
+      // Below the dialog that asks whether the text may go.
+      className="pointer-events-auto fixed z-20 flex flex-col rounded-md border border-border bg-raised shadow-raised"
     >
       {refusal !== undefined && (
         <p role="alert" className="max-w-80 px-2 py-1 text-destructive">
