@@ -118,7 +118,7 @@ export const lockersProject = buildProject(
         Contents: {
           model: 'quest/Contents',
           parent: 'Steps.contents.0',
-          bindings: { weight: 'static 1', metadata: bindingFromAbove('Steps', 'Quest.hint') },
+          bindings: { weight: 'static 1', metadata: bindingFromAbove('Groups', 'Quest.hint') },
           groups: {
             completeAcquireActions: { ...bindingFromAbove('Steps', 'Quest.gifts'), kind: 'domainProperty' },
           },

@@ -92,6 +92,13 @@ test.each<[string, readonly ShortMasterData[], rule: string, plan: string]>([
     'left',
     'parentReference',
   ],
+  ['the same type twice', [resource('Shop'), resource('Shop'), resource('Shop')], 'decidedElsewhere', 'sameRow'],
+  [
+    'the same type behind other rows of it',
+    [resource('Shop'), resource('Shop', { rowSelection: { kind: 'allRows' } }), resource('Shop')],
+    'decidedElsewhere',
+    'unrelated',
+  ],
   ['a nearer ancestor', [resource('Shop'), resource('Item'), resource('Item')], 'decidedElsewhere', 'unrelated'],
   [
     'an ancestor that takes its mount over',

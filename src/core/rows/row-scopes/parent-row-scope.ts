@@ -64,10 +64,14 @@ export const planParentRowScope = (question: ParentScopeQuestion): ParentRowScop
 
 const UNRELATED: Result<never, UnrelatedRows> = Result.failure({ kind: 'unrelated' })
 
-function computePlan({ resource, ancestor, bound, catalog }: ParentScopeQuestion): ParentRowScope {
+function computePlan(question: ParentScopeQuestion): ParentRowScope {
+  const { resource, ancestor, bound, catalog } = question
   const chain = masterDataAncestorChain({ bound, resource })
   if (chain.kind === 'failure') return chain
-  if (!chain.value.some(({ id }) => id === ancestor.id)) return Result.failure({ kind: 'ancestorNotInChain' })
+  const distance = chain.value.findIndex(({ id }) => id === ancestor.id)
+  if (distance === -1) return Result.failure({ kind: 'ancestorNotInChain' })
+  const throughNearer = sameRowThrough(chain.value.slice(0, distance), question)
+  if (throughNearer !== undefined) return throughNearer
   const { rowSelection } = resource
   const { crossesFanout } = bindMasterDataResource(bound.pkg.structure, resource).rowScopeAncestry
   const isFannedOut =
@@ -80,6 +84,17 @@ function computePlan({ resource, ancestor, bound, catalog }: ParentScopeQuestion
     const relation = relationOfRule(rule, base)
     return relation === undefined ? UNRELATED : Result.success({ ...base, ...relation })
   })
+}
+
+/** The row of a nearer ancestor decides alone. Where it is the same one, so is the row that this one shares. */
+function sameRowThrough(
+  nearer: readonly MasterDataResource[],
+  { resource, ancestor, ...project }: ParentScopeQuestion,
+): ParentRowScope | undefined {
+  const isSameRow = (plan: ParentRowScope) => plan.kind === 'success' && plan.value.kind === 'sameRow'
+  const holder = nearer.find((one) => isSameRow(planParentRowScope({ resource, ancestor: one, ...project })))
+  const above = holder && planParentRowScope({ resource: holder, ancestor, ...project })
+  return above && isSameRow(above) ? above : undefined
 }
 
 function ruleBase(
