@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest'
 import { translateEnglish } from '#core/messages/english.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { LANGUAGES } from '#core/messages/language.ts'
+import { createTranslator } from '#core/messages/translator.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { areHeld } from '#fixtures/collect-garbage.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { CatalogResourceDisplayLabeler } from './resource-labels.ts'
+import { CatalogResourceDisplayLabeler, modelNameIn } from './resource-labels.ts'
 
 const PAY = { model: 'transaction/ConsumeAction', program: { action: 'KvxInventory:ConsumeItemSetByUserId' } }
 const chapter = (name: string) => ({
@@ -90,4 +94,16 @@ test('names outlive an edit of a row, but keep none of the earlier rows in memor
   project = withPriceInFirstRow(project, type, 500)
   await expect.poll(() => areHeld([earlier])).toEqual([false])
   expect([labelerNow(), namesNow()]).toEqual([labeler, names])
+})
+
+test.each(LANGUAGES)('an action that is still to be chosen is called so in the language "%s"', (language) => {
+  const t = createTranslator(language)
+  for (const [modelName, kind] of [
+    ['VerifyAction', 'verifyAction'],
+    ['ConsumeAction', 'consumeAction'],
+    ['AcquireAction', 'acquireAction'],
+  ] as const) {
+    const location = Result.unwrap(KvxResourceLocation.restore({ service: 'transaction', modelName }))
+    expect(modelNameIn(language, location, realCatalog)).toBe(t(`common:propertyTypeKind.${kind}`))
+  }
 })

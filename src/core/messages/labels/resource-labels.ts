@@ -1,5 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { nameWithoutKey } from '#core/catalog/models/named-entries.ts'
+import { actionTypeKindOfTransactionModel } from '#core/catalog/models/transaction-models.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
@@ -19,6 +20,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
+import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
 import { firstLine } from './catalog-names.ts'
 import { namedSource, type SourceHolder } from './property-labels.ts'
 
@@ -170,7 +172,16 @@ function masterText({ linkedMasterResourceId: id }: UserDataResource, holder: Ho
   return master && baseLabelOf(master, holder).text
 }
 
+/** The catalog names these models in English and Japanese alone. */
+const KOREAN_ACTIONS: Readonly<Record<ActionPropertyKind, string>> = {
+  verifyAction: '검증 액션',
+  consumeAction: '소비 액션',
+  acquireAction: '획득 액션',
+}
+
 export function modelNameIn(language: Language, location: KvxResourceLocation, catalog: Catalog): string {
+  const action = actionTypeKindOfTransactionModel(location.service, location.modelName)
+  if (language === 'ko' && action !== undefined) return KOREAN_ACTIONS[action]
   const description = catalog.getModelFor(location)?.description
   return (description && firstLine(description, language)) || location.modelName
 }
