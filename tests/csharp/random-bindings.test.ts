@@ -4,6 +4,7 @@ import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { randomBindings } from '#fixtures/random-bindings.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { testGames } from './game-tests.ts'
+import { nestedRecords } from './nested-records.ts'
 import { projectFiles } from './project-files.ts'
 import { sdkText } from './sdk-classes.ts'
 import { sentGames } from './sent-games.ts'
@@ -27,4 +28,5 @@ await testGames({
     ],
   }),
   'rows that only their actions tell': () => sentGames(33),
+  'values of records inside records': () => nestedRecords(34),
 })
