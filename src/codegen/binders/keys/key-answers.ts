@@ -31,7 +31,8 @@ export type KeyAnswer =
       readonly above?: {
         readonly owner: ExternalResourceRef
         readonly model: ModelCatalog
-        readonly rows: RowSourceCoordinate
+        /** Where the key is their id. */
+        readonly rows?: RowSourceCoordinate
       }
     }
   /** The value has another type than the key. */

@@ -80,7 +80,9 @@ function keyOfRowAbove(
     const model = catalog.getModelFor(owner.location)
     return {
       kind: 'asked',
-      ...(model ? { above: { owner: owner.externalRef, model, rows: rowScope.ancestorCoordinate } } : {}),
+      ...(model
+        ? { above: { owner: owner.externalRef, model, ...(isId ? { rows: rowScope.ancestorCoordinate } : {}) } }
+        : {}),
     }
   }
   // Only the parent row has the value, so that whoever opens the row must select it.

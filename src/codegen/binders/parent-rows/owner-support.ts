@@ -18,19 +18,19 @@ export function parentScopeUnavailableCause(
   { ancestor, ancestorCoordinate }: ParentRowScopePlan,
 ): ParentScopeUnavailableCause | undefined {
   const owner = binderOfRows(binders, ancestorCoordinate)
+  // No list of the parent would help.
+  if (owner !== undefined && isAbove(binders, child, owner)) return { kind: 'parentNeedsChild', ancestor }
   // Only rows of a list can be handed over as parents.
   const isAncestor = (resource: ExternalResourceRef) =>
     ExternalResourceRef.keyOf(resource) === ExternalResourceRef.keyOf(ancestor)
   const isListed = owner?.data.listAxes.some(
     ({ loader: { source } }) => source.kind === 'master' && isAncestor(source.resource.externalRef),
   )
-  if (owner === undefined || !isListed) {
-    const isKeyNoId = owner?.data.warnings.some(
-      (one) => one.kind === 'listAxisOmitted' && one.side === 'master' && isAncestor(one.resource),
-    )
-    return { kind: isKeyNoId ? 'parentKeyIsNoId' : 'parentHasNoList', ancestor }
-  }
-  return isAbove(binders, child, owner) ? { kind: 'parentNeedsChild', ancestor } : undefined
+  if (isListed) return undefined
+  const isKeyNoId = owner?.data.warnings.some(
+    (one) => one.kind === 'listAxisOmitted' && one.side === 'master' && isAncestor(one.resource),
+  )
+  return { kind: isKeyNoId ? 'parentKeyIsNoId' : 'parentHasNoList', ancestor }
 }
 
 /** Whether it stays so whatever the authors of the parent do: they can give it a list, unless it is a single row. */

@@ -62,8 +62,8 @@ const GAMES = {
     bindings: { name: 'Realm.id', metadata: strength },
   }),
   'who stand below every realm and are realms themselves': game(
-    { Realm: { properties: { strength: 'string' } } },
-    INVENTORY,
+    { Realm: { properties: { strength: 'string', code: always('string') } } },
+    { ...INVENTORY, bindings: { name: 'Realm.code' } },
     {
       model: 'inventory/ItemModel',
       mount: 'Realm',
