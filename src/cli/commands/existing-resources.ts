@@ -71,7 +71,7 @@ export async function findDeclaringStacks(
 }
 
 /** The listing may carry templates; the stack itself is asked only when its entry gives nothing. */
-export async function readDeclaredResources(
+async function readDeclaredResources(
   client: StackReader,
   stackName: string,
   listedTemplate = '',

@@ -15,7 +15,7 @@ import { Result } from '#core/values/result.ts'
 type Generated = { readonly project: Project; readonly catalog: Catalog }
 
 /** The code of a project, with what its authors should know of it. */
-export type GeneratedCode = {
+type GeneratedCode = {
   readonly artifacts: GeneratedProjectArtifacts
   readonly diagnostics: readonly CliDiagnostic[]
 }

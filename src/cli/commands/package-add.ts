@@ -28,7 +28,7 @@ export async function packageAddCommand(input: ProjectCommandInput): Promise<Cli
   return refusal === undefined ? installRemoteForCommand(loaded.value, request.value, 'add') : Result.failure(refusal)
 }
 
-export async function installRemoteForCommand(
+async function installRemoteForCommand(
   loaded: CommandProject,
   { source, versionRange, targetPackageId, pinOnly, projectDir }: PackageAddRequest,
   kind: RemoteInstallRequest['kind'],

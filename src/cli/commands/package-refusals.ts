@@ -122,7 +122,7 @@ function optionRemedy(reason: RegistryFailureReason): string | undefined {
 }
 
 /** The command that uses the installed package, as the refusal advises. */
-export function installRefusalCliHint(refusal: DisplayError): string | undefined {
+function installRefusalCliHint(refusal: DisplayError): string | undefined {
   const error = DisplayError.applicationError(refusal)
   if (error?.kind !== 'validationError' || error.context === undefined) return undefined
   const { lockedVersion, installedLocation, installedOwner, requestedRange } = error.context
@@ -146,7 +146,7 @@ export function installRefusalCliHint(refusal: DisplayError): string | undefined
 }
 
 /** The commands that take back what keeps the installed package in the project. */
-export function dependencyDeletionCliHint(refusal: DisplayError, projectDir: string): string | undefined {
+function dependencyDeletionCliHint(refusal: DisplayError, projectDir: string): string | undefined {
   const error = DisplayError.applicationError(refusal)
   if (error?.kind !== 'validationError' || error.context === undefined) return undefined
   const { detail } = error

@@ -13,12 +13,12 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { featuresDirIn, readFeatureCatalog } from '#host/packages/feature-catalog-file.ts'
 
-export type FeatureCatalogClient = {
+type FeatureCatalogClient = {
   readonly fetchFeatureCatalog: () => Promise<Result<FeatureCatalog, FeatureCatalogFailure>>
 }
 
 /** A feature as the search shows it. */
-export type SearchEntry = {
+type SearchEntry = {
   readonly id: PackageId
   readonly category: string
   readonly name: string
@@ -99,7 +99,7 @@ function addArguments(install: FeatureInstallSource): readonly string[] | undefi
   return ['--github', place, ...(commitSha === undefined ? [] : ['--commit', commitSha]), ...range]
 }
 
-export const formatSearchEntry = (entry: SearchEntry): readonly string[] => [
+const formatSearchEntry = (entry: SearchEntry): readonly string[] => [
   `${entry.id} (${entry.category}) ${entry.name}: ${entry.description}`,
   ...(entry.dependsOn.length === 0 ? [] : [`  also installs: ${entry.dependsOn.join(', ')}`]),
   ...(entry.requiresVarn === undefined ? [] : [`  needs ${APP_NAME} ${entry.requiresVarn} or later`]),

@@ -100,7 +100,7 @@ const FAILURE_REMEDIES: Readonly<Record<HostFileFailureKind, string>> = {
 const FOLDER_NEEDED = 'run project create again with a <parent-dir> that is a folder'
 
 /** What is wrong with the parent directory; nothing when it is a folder, or when that cannot be told. */
-export async function parentDirRemedy(parentDir: string): Promise<string | undefined> {
+async function parentDirRemedy(parentDir: string): Promise<string | undefined> {
   const parentPath = resolve(parentDir)
   for (let path = parentPath; ; path = dirname(path)) {
     const found = await lstat(path).catch(errorCode)
@@ -124,7 +124,7 @@ export async function parentDirRemedy(parentDir: string): Promise<string | undef
 type SymlinkStep = { readonly kind: 'folder' } | { readonly kind: 'step'; readonly sentence?: string }
 
 /** Where a symbolic link on the way to the parent directory leads. */
-export async function symlinkParentStep(path: string, remedy: string): Promise<SymlinkStep> {
+async function symlinkParentStep(path: string, remedy: string): Promise<SymlinkStep> {
   const target = await readlink(path).catch(() => undefined)
   if (target === undefined) return { kind: 'step' }
   const link = `${path} is a symbolic link to ${target}, which`

@@ -82,7 +82,7 @@ export async function awaitDeletedStack(wait: StackWait): Promise<Result<undefin
   return Result.failure(CliFailure.operation('CLI_DELETE_FAILED', message))
 }
 
-export function deployOutcome(end: StackPollEnd, stackName: string): Result<string, CliFailure> {
+function deployOutcome(end: StackPollEnd, stackName: string): Result<string, CliFailure> {
   switch (end.kind) {
     case 'settled':
       return end.isSuccess
@@ -102,7 +102,7 @@ export function deployOutcome(end: StackPollEnd, stackName: string): Result<stri
   }
 }
 
-export function deletionOutcome(end: StackPollEnd, stackName: string): Result<undefined, CliFailure> {
+function deletionOutcome(end: StackPollEnd, stackName: string): Result<undefined, CliFailure> {
   switch (end.kind) {
     case 'settled': {
       if (end.status === DELETED_STACK_STATUS) return Result.success()
@@ -125,7 +125,7 @@ export function deletionOutcome(end: StackPollEnd, stackName: string): Result<un
   }
 }
 
-export function createStackStatusPort(client: DeployRestClient, stackName: string): StackStatusPort {
+function createStackStatusPort(client: DeployRestClient, stackName: string): StackStatusPort {
   return {
     async getStackStatus() {
       const reply = await readStackStatus(client, stackName)

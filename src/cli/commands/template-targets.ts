@@ -79,7 +79,7 @@ const fileIdentityOf = ({ dev, ino }: BigIntStats): FileIdentity | undefined => 
  * The templates of this run that the named file is: where the letter case of names does not count, an old name leads to
  * a new file.
  */
-export async function sameFileEntries(
+async function sameFileEntries(
   outDir: string,
   entriesByLowerCaseName: ReadonlyMap<string, readonly TemplateFileEntry[]>,
   fileName: string,
@@ -109,7 +109,7 @@ async function statusOfEntry(path: string): Promise<BigIntStats | undefined> {
   }
 }
 
-export function keptTemplateNote(path: string, packageIds: readonly PackageId[]): string {
+function keptTemplateNote(path: string, packageIds: readonly PackageId[]): string {
   const owners = packageIds.length === 1 ? 'that package no longer produces' : 'those packages no longer produce'
   return (
     `${path} is named as the template of ${packageIds.join(', ')}, but this file system reports no file identity, so ` +

@@ -10,7 +10,7 @@ import { describeBuildError } from './records/build-error-words.ts'
 import type { BuiltPackage } from './records/built-package.ts'
 import type { PackageDefinition } from './records/package-definition.ts'
 
-export type MaterializeOptions = RestoreOptions & {
+type MaterializeOptions = RestoreOptions & {
   readonly ledger: IdLedger
   /** Named by what is wrong with the package. */
   readonly scriptPath: string
@@ -56,7 +56,7 @@ const isMatched = (selection: unknown): boolean =>
   typeof selection === 'object' && selection !== null && 'kind' in selection && selection.kind === 'matched'
 
 /** What is stored of a built package. */
-export const persistedPackageInput = (built: BuiltPackage): PersistedPackageRecords => ({
+const persistedPackageInput = (built: BuiltPackage): PersistedPackageRecords => ({
   package: built.package,
   domainTypes: built.domainTypes,
   instances: built.instances,

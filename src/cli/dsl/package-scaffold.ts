@@ -2,7 +2,7 @@
 export const DSL_MODULE_NAME = 'kvx-varn-dsl'
 
 /** Versions of the type checker that the scaffold asks for. */
-export const DSL_CHECKER_RANGE = '~5.9.3'
+const DSL_CHECKER_RANGE = '~5.9.3'
 
 const json = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`
 

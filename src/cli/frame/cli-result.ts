@@ -12,7 +12,7 @@ export const cliDiagnostics = (diagnostics: readonly Diagnostic[]): readonly Cli
   diagnostics.map(({ severity, message }) => ({ severity, message }))
 
 /** What a command that succeeded has to say. */
-export type CliResult = EarlyDiagnostics & {
+type CliResult = EarlyDiagnostics & {
   /** For programs. */
   readonly data: StaticValue
   readonly diagnostics: readonly CliDiagnostic[]

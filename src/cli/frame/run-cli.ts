@@ -42,7 +42,7 @@ export async function runCli(program: CliProgram, args: readonly string[], io: C
 }
 
 /** Reports an exception that a command did not expect. */
-export function reportCommandCrash(error: unknown, rest: readonly string[], toolName: string, io: CliIo): number {
+function reportCommandCrash(error: unknown, rest: readonly string[], toolName: string, io: CliIo): number {
   if (error instanceof Error && 'syscall' in error && error.syscall === 'uv_cwd') {
     const message =
       'The directory in which the command was started is gone: change to one that exists, then run the command again'

@@ -16,7 +16,7 @@ import type { ServiceCatalog } from './models/service-catalog.ts'
 import { isTransactionActionModelRef } from './models/transaction-models.ts'
 import { CatalogTypeParser } from './schema/catalog-type.ts'
 
-export type CatalogModelEntry = { readonly service: ServiceCatalog; readonly model: ModelCatalog }
+type CatalogModelEntry = { readonly service: ServiceCatalog; readonly model: ModelCatalog }
 
 type ModelLookup = CatalogModelLocation & { readonly catalog: Catalog }
 

@@ -6,7 +6,7 @@ import type { ModelCollection } from './models/model-collection.ts'
 export type CatalogModelLocation = { readonly service: KvxServiceName; readonly modelName: KvxModelName }
 
 /** A service as far as those need it who look models up. */
-export type ServiceReading = {
+type ServiceReading = {
   readonly serviceName: KvxServiceName
   readonly models: ModelCollection
   isRootModel(modelName: KvxModelName): boolean

@@ -32,7 +32,7 @@ export type ActionEntry<Action extends OperationAction> = {
   readonly action: Action
 }
 
-export type ModelAncestry = {
+type ModelAncestry = {
   /** Nearest first. */
   readonly ancestors: readonly ModelCatalog[]
   /** The parent at which the chain leaves the service's models, such as "User". */

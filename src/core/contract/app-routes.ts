@@ -135,7 +135,7 @@ export function decodePackageIdFromRoute(segment: string): PackageId | undefined
   }
 }
 
-export const APP_ROUTE_PATTERNS: readonly string[] = [...new Set(Object.values(APP_ROUTES))]
+const APP_ROUTE_PATTERNS: readonly string[] = [...new Set(Object.values(APP_ROUTES))]
 
 export const isAppRoutePath = (path: string): boolean => ROUTE_MATCHERS.some((matcher) => matcher.test(path))
 

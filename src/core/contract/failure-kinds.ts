@@ -48,7 +48,7 @@ export const LOCAL_DEPENDENCY_SELECTION_CODES = [
 
 export type LocalDependencySelectionCode = (typeof LOCAL_DEPENDENCY_SELECTION_CODES)[number]
 
-export type LoadFailureCategory = 'authorization' | 'serialization' | 'missingReference' | 'storage'
+type LoadFailureCategory = 'authorization' | 'serialization' | 'missingReference' | 'storage'
 
 const storage = { category: 'storage', critical: false } as const
 const serialization = { category: 'serialization', critical: false } as const

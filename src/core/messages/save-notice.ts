@@ -9,7 +9,7 @@ import { NameList } from './name-list.ts'
 import type { TextKey } from './text-key.ts'
 import type { Translate } from './translator.ts'
 
-export type SaveWarningNotice = {
+type SaveWarningNotice = {
   /** One line for each warning. */
   readonly text: (t: Translate) => string
   /** The text says that the project was saved; nothing else needs to. */

@@ -3,7 +3,7 @@ import { homedir, userInfo } from 'node:os'
 import { isAbsolute, join, resolve } from 'node:path'
 import { APP_NAME } from '#core/values/app-identity.ts'
 
-export type UserSurroundings = {
+type UserSurroundings = {
   readonly platform: string
   readonly variables: Readonly<Record<string, string | undefined>>
   readonly homeFolder: string

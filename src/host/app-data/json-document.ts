@@ -11,14 +11,14 @@ export type JsonDocumentPlace = {
   randomId?(): string
 }
 
-export type JsonDocumentForm<Content> = JsonFileForm<Content> & {
+type JsonDocumentForm<Content> = JsonFileForm<Content> & {
   readonly tempPrefix: string
   /** Stands for a file that is not there. */
   readonly empty: Content
 }
 
 /** A small document of the application, read from its file each time and changed by one edit after the other. */
-export type JsonDocument<Content> = {
+type JsonDocument<Content> = {
   read(): Promise<Content>
   /** `assertCurrent` throws when the change must not happen any more. */
   change(edit: (content: Content) => Content, assertCurrent?: () => void): Promise<void>

@@ -21,7 +21,7 @@ const recentProjectsFile = z.strictObject({
 })
 
 type RecentProjectsFile = z.output<typeof recentProjectsFile>
-export type RecentProjectEntry = RecentProjectsFile['projects'][number]
+type RecentProjectEntry = RecentProjectsFile['projects'][number]
 
 /** The projects that the user opened last, newest first. One store serves all windows. */
 export type RecentProjectsStore = {

@@ -10,10 +10,10 @@ const unityProjectLinksFile = z.strictObject({
 })
 
 type UnityProjectLinksFile = z.output<typeof unityProjectLinksFile>
-export type UnityProjectLink = UnityProjectLinksFile['links'][number]
+type UnityProjectLink = UnityProjectLinksFile['links'][number]
 
 /** Which Unity project receives the code of a project folder. One store serves all windows. */
-export type UnityProjectLinks = {
+type UnityProjectLinks = {
   find(varnProjectPath: string): Promise<UnityProjectLink | null>
   /** Takes the place of an earlier link of the same project folder. */
   remember(link: UnityProjectLink, assertCurrent?: () => void): Promise<void>

@@ -75,7 +75,7 @@ export function classifyBackendFailure(failure: unknown, kind: ServiceKind): Bac
   return backendFailure('UNKNOWN', failure)
 }
 
-export function classifyBackendStatus(failure: unknown, status: number, kind: ServiceKind): BackendFailure {
+function classifyBackendStatus(failure: unknown, status: number, kind: ServiceKind): BackendFailure {
   return backendFailure(codeOfStatus(failure, status, kind), failure)
 }
 

@@ -1,7 +1,7 @@
 import { backendFailure } from './backend-failure.ts'
 import type { Page } from './service-results.ts'
 
-export type PagedItems<Item> = {
+type PagedItems<Item> = {
   readonly items: readonly Item[]
   /** More pages were left than the caller wanted to read. */
   readonly truncated: boolean

@@ -11,7 +11,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { readGuardedFile, requireInnerDirectory, statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
 
 /** The files of a catalog folder and what pins them; both come from one read of each file. */
-export type PinnedCatalogFiles = {
+type PinnedCatalogFiles = {
   /** By catalog path, in the manifest's order. */
   readonly contents: ReadonlyMap<string, Uint8Array>
   readonly manifest: CatalogManifest
@@ -34,7 +34,7 @@ export function buildCatalogManifest(root: string): PinnedCatalogFiles {
 const sha256Of = (content: string | Uint8Array): string => createHash('sha256').update(content).digest('hex')
 
 /** Adds the catalog paths of the JSON files in the directory and below to `paths`. */
-export function collectCatalogJsonPaths({
+function collectCatalogJsonPaths({
   realRoot,
   directory,
   prefix,

@@ -13,7 +13,7 @@ import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { readCatalogEntryFile } from './catalog-folder.ts'
 
-export type CatalogFileReader = {
+type CatalogFileReader = {
   /** The file's text, or undefined when the catalog has no such file; throws when the file cannot be read. */
   read(relativePath: string): string | undefined
 }
@@ -91,7 +91,7 @@ export function loadCatalogFromDirectory(root: string, reader = createCatalogFol
   return catalog.value
 }
 
-export function readCatalogJsonFile({
+function readCatalogJsonFile({
   reader,
   root,
   file,

@@ -11,7 +11,7 @@ import { WindowAccounts } from '#host/backend/sessions/window-account.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ChannelHandler, ChannelRegistry } from './channel-registry.ts'
 
-export type BackendChannelServices = {
+type BackendChannelServices = {
   readonly appDataFolder: string
   readonly variables?: Readonly<Record<string, string | undefined>>
   readonly sessions?: DeploySessions

@@ -74,7 +74,7 @@ export function createChannelRegistry(log: (line: string) => void = console.erro
   }
 }
 
-export const createIpcRejection = (code: IpcRejectionCode, directoryRefusal?: DirectoryRefusal): IpcRejection => ({
+const createIpcRejection = (code: IpcRejectionCode, directoryRefusal?: DirectoryRefusal): IpcRejection => ({
   code,
   message: IPC_REJECTION_MESSAGES[code],
   requestId: randomUUID(),

@@ -10,7 +10,7 @@ import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ChannelRegistry } from './channel-registry.ts'
 import type { HandlerContext } from './handler-context.ts'
 
-export type ExportServices = {
+type ExportServices = {
   readonly dialogs: NativeDialogs
   textFor(window: ShellWindow): Translate
 }

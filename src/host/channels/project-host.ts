@@ -20,7 +20,7 @@ import { registerRegistryChannels } from './packages/registry-channels.ts'
 import { registerProjectIpc } from './projects/project-channels.ts'
 import { registerUnityChannels } from './unity-channels.ts'
 
-export type ProjectHostServices = {
+type ProjectHostServices = {
   readonly shell: Pick<DesktopShell, 'dialogs' | 'environment'>
   readonly packageSources: RemotePackageSettings
   readonly recentProjects: RecentProjectsStore

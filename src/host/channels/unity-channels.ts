@@ -30,7 +30,7 @@ import type { ChannelRegistry } from './channel-registry.ts'
 import type { HandlerContext } from './handler-context.ts'
 import { authorizedProject } from './projects/project-services.ts'
 
-export type UnityChannelServices = {
+type UnityChannelServices = {
   readonly dialogs: NativeDialogs
   readonly appDataFolder: string
   readonly sessions: DeploySessions

@@ -3,7 +3,7 @@ import type { ShellWindow } from '#host/shell/desktop-shell.ts'
 import { type ChannelRegistry, createChannelRegistry } from './channel-registry.ts'
 import { installPathCommand, type PathCommandInstall } from './install-path-command.ts'
 
-export type WindowChannelServices = {
+type WindowChannelServices = {
   readonly recentProjects: RecentProjectsStore
   readonly pathCommand: PathCommandInstall
   /** From now on the host's own dialogs for this window speak its language. */

@@ -10,7 +10,7 @@ import { fileFailureKindOf } from './file-failure-kind.ts'
 /** A window or a run of the command line; only the object itself counts. */
 export type CapabilityOwner = object
 
-export type CapabilityRequest = {
+type CapabilityRequest = {
   readonly owner: CapabilityOwner
   readonly capabilityId: string
   readonly kind: DirectoryCapabilityKind

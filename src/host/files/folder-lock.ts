@@ -32,7 +32,7 @@ export type FolderLockRefusal = (
 /** The lock file stays behind: everybody finds the folder busy until it is deleted. */
 export type LockReleaseFailure = { readonly message: string; readonly path: string }
 
-export type WithLockRelease = { readonly lockReleaseFailure?: LockReleaseFailure }
+type WithLockRelease = { readonly lockReleaseFailure?: LockReleaseFailure }
 
 /**
  * Keeps all other windows and commands out of a folder. Acquire it, then do the work in one call of `hold` or

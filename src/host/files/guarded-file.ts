@@ -12,7 +12,7 @@ import {
 import { isAbsolute, join, relative, sep } from 'node:path'
 
 /** Files of a folder that others may change, or put links into, while it is read. */
-export type GuardedFolder = {
+type GuardedFolder = {
   readonly realRoot: string
   /** What an entry is called in refusals, such as "Catalog entry". */
   readonly subject: string

@@ -2,7 +2,7 @@ import { open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { patientlyBeside } from './patiently.ts'
 
-export type FileReplacement = {
+type FileReplacement = {
   readonly path: string
   /** Beside the file; nobody else's, or the replacement fails. */
   readonly tempPath: string

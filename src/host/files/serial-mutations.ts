@@ -1,5 +1,5 @@
 /** Changes of one file, one at a time in the order in which they were asked for. A failed one stops no other. */
-export type SerialMutations = {
+type SerialMutations = {
   mutate<T>(change: () => Promise<T>): Promise<T>
   /** Runs the read when the changes asked for before it have ended. */
   afterMutations<T>(read: () => Promise<T>): Promise<T>

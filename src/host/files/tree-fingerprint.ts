@@ -8,7 +8,7 @@ import { inSlices } from './in-slices.ts'
 import { readRegularFile } from './regular-file.ts'
 
 /** Entries that may still be looked at; shared by the trees of one project. */
-export type EntryBudget = { remaining: number }
+type EntryBudget = { remaining: number }
 
 export const projectEntryBudget = (): EntryBudget => ({ remaining: 200_000 })
 
@@ -22,7 +22,7 @@ export type TreeEntry = {
   readonly status: BigIntStats
 }
 
-export type ProjectTree = {
+type ProjectTree = {
   readonly path: string
   /** Stands for the path in the digest, so that moved trees have the same one. */
   readonly relativePath: string

@@ -68,7 +68,7 @@ export type PackageSelection = GrantRequest & {
   readonly expectedPath?: string
 }
 
-export type ImportedPackages = OwnerRequest & {
+type ImportedPackages = OwnerRequest & {
   /** Folders by package id. */
   readonly sourcePaths: MessageTexts
 }
@@ -198,7 +198,7 @@ function requireWantedPackage({ packageId, expectedPath }: PackageSelection, sel
 }
 
 /** Throws unless the path is a folder itself, and the same one to the end. */
-export function inspectGrantDirectory(path: string): GrantDirectory {
+function inspectGrantDirectory(path: string): GrantDirectory {
   const identity = readDirectoryIdentity(path)
   if (identity.kind === 'success') {
     const { canonicalPath, device, inode } = identity.value

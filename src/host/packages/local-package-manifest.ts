@@ -16,7 +16,7 @@ const localPackageManifest = z.object({
   dependencies: ownKeyRecord(z.string()).default({}),
 })
 
-export type LocalPackageManifest = Readonly<z.output<typeof localPackageManifest>>
+type LocalPackageManifest = Readonly<z.output<typeof localPackageManifest>>
 
 /** A folder that was chosen as a package has no manifest that can be read. */
 export class LocalPackageManifestError extends Error {

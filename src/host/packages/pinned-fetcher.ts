@@ -9,7 +9,7 @@ export type PinnedPackageFetcher = (
   entry: ProjectLockEntry,
 ) => Promise<Result<PinnedPackage, PinnedFetchFailure>>
 
-export type PinnedPackage = {
+type PinnedPackage = {
   /** Digest of what is in the cache now. */
   readonly recordedIntegrity: string
 }

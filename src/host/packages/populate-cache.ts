@@ -24,7 +24,7 @@ export type PackageClients = {
   readonly github: GitHubPackageClient
 }
 
-export type CachePopulation<T> = {
+type CachePopulation<T> = {
   readonly cacheRoot: string
   readonly artifact: RemoteArtifact
   readonly clients: PackageClients

@@ -61,7 +61,7 @@ export type RemotePackageHandlers = {
   ): Promise<Result<FetchedRemotePackage, RemoteFetchProblems>>
 }
 
-export type RemoteFetchOptions = {
+type RemoteFetchOptions = {
   readonly signal: AbortSignal
   /** Pins whose packages must stay in the cache as they are. */
   readonly keepPinned?: readonly ProjectLockEntry[]
@@ -69,13 +69,13 @@ export type RemoteFetchOptions = {
   readonly assertAuthorized?: () => void
 }
 
-export type FetchedRemotePackage = {
+type FetchedRemotePackage = {
   readonly package: Package
   readonly lockEntry: ProjectLockEntry
   readonly warnings: readonly ProjectLoadDiagnostic[]
 }
 
-export type RemoteFetchProblems = {
+type RemoteFetchProblems = {
   readonly errors: readonly [PackageFetchFailure, ...PackageFetchFailure[]]
   readonly warnings: readonly ProjectLoadDiagnostic[]
 }

@@ -18,7 +18,7 @@ export type OperationContext = {
   isDocumentCurrent(): boolean
 }
 
-export type OperationLimits = {
+type OperationLimits = {
   readonly resolutions: number
   /** For one request of an operation. */
   readonly requestSeconds: number

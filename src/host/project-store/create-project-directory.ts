@@ -13,7 +13,7 @@ import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { PROJECT_HEADER_FILE } from './project-header.ts'
 import { saveFoldersOf } from './save/save-folders.ts'
 
-export type DirectoryCreationOutcome =
+type DirectoryCreationOutcome =
   | { readonly kind: 'success'; readonly path: string }
   | { readonly kind: 'failure'; readonly error: DirectoryCreationError }
 

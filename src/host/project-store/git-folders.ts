@@ -4,7 +4,7 @@ import { errorCode } from '#host/files/error-code.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { readRegularFile } from '#host/files/regular-file.ts'
 
-export type GitFolders = {
+type GitFolders = {
   /** Of this working copy alone. */
   readonly own: string
   /** What all worktrees of a repository share. */

@@ -9,7 +9,7 @@ import { checkManagedContent, ProjectAccessError } from './managed-content.ts'
 import { openFailure } from './open-failure.ts'
 import { readProjectHeader } from './project-header.ts'
 
-export type OpenProbeOutcome =
+type OpenProbeOutcome =
   | {
       readonly kind: 'open'
       /** Canonical. */

@@ -36,7 +36,7 @@ export function readProjectHeader(root: string): OpenFailure | undefined {
   }
 }
 
-export function validateProjectHeader(text: string | Uint8Array, path: string): OpenFailure | undefined {
+function validateProjectHeader(text: string | Uint8Array, path: string): OpenFailure | undefined {
   const header = parseJson(text)
   const versioned = versionedFile.safeParse(header)
   if (versioned.success && versioned.data.schemaVersion !== PROJECT_SCHEMA_VERSION) {

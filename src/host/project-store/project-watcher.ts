@@ -7,7 +7,7 @@ import { MANAGED_ENTRIES } from './managed-entries.ts'
 import { type FolderRecord, isSameContent } from './save/folder-record.ts'
 import type { KnownState } from './save/known-state.ts'
 
-export type WatchedProject = {
+type WatchedProject = {
   /** Canonical. */
   readonly projectDir: string
   readonly knownState: KnownState

@@ -25,7 +25,7 @@ export type PlannedFile = {
 }
 
 /** `keptIn` is a file that goes and holds the same text. */
-export type PlannedText = { readonly hash: string; readonly keptIn?: string }
+type PlannedText = { readonly hash: string; readonly keptIn?: string }
 
 export type RemovedFile = { readonly path: string; readonly guid: string }
 

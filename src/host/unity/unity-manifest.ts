@@ -40,7 +40,7 @@ export function parseUnityManifest(text: string): Result<UnityManifest, UnityMan
 }
 
 /** Registries that give packages whose names begin with one of their scopes. */
-export function parseScopedRegistries(value: unknown): Result<readonly ScopedRegistry[], UnityManifestProblem> {
+function parseScopedRegistries(value: unknown): Result<readonly ScopedRegistry[], UnityManifestProblem> {
   if (value === undefined) return Result.success([])
   if (!Array.isArray(value)) return Result.failure({ kind: 'scopedRegistriesNotArray' })
   const registries = value.map(scopedRegistryOf)
@@ -57,7 +57,7 @@ function scopedRegistryOf(value: unknown): ScopedRegistry | undefined {
   return isComplete && scopes.every((scope) => typeof scope === 'string') ? { name, url, scopes } : undefined
 }
 
-export type RaisedDependency = { readonly packageName: string; readonly from: string; readonly to: string }
+type RaisedDependency = { readonly packageName: string; readonly from: string; readonly to: string }
 
 /** Its version cannot be compared: it comes from a folder, a repository or a range. */
 export type UnverifiedDependency = {
@@ -66,7 +66,7 @@ export type UnverifiedDependency = {
   readonly minimumVersion: string
 }
 
-export type RaisedMinimums = {
+type RaisedMinimums = {
   readonly raised: readonly RaisedDependency[]
   readonly unverified: readonly UnverifiedDependency[]
 }

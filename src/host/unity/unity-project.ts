@@ -12,7 +12,7 @@ const VERSION_FILE = 'ProjectSettings/ProjectVersion.txt'
 /** The first version with the C# in which the generated code is written. */
 const LOWEST_VERSION = '2021.2'
 
-export type InspectedUnityProject = {
+type InspectedUnityProject = {
   readonly project: UnityProjectDescription
   readonly manifest: UnityManifest
 }

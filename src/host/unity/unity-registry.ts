@@ -12,7 +12,7 @@ const TIMEOUT_MS = 10_000
 /** The list of all releases of one package. */
 const MAX_DOCUMENT_BYTES = 32 * 1024 * 1024
 
-export type UnityRegistrySources = {
+type UnityRegistrySources = {
   readonly appDataFolder: string
   readonly variables: Readonly<Record<string, string | undefined>>
 }
@@ -29,7 +29,7 @@ export async function readUnityRegistryAddress({
 }
 
 /** Why a registry did not name the version of a package; in English, for the log. */
-export type UpmRegistryError = { readonly packageName: string; readonly message: string }
+type UpmRegistryError = { readonly packageName: string; readonly message: string }
 
 export async function fetchUpmLatestVersion(
   registry: string,

@@ -19,7 +19,7 @@ import { type GeneratedFilesPlan, planManagedFiles, type RemovedFile } from './p
 import { scriptReferences } from './script-references.ts'
 import { unityProjectAround } from './unity-project.ts'
 
-export type FolderUpdate = {
+type FolderUpdate = {
   /** Of the Unity project, or any other one. It is made when it is not there. */
   readonly folder: string
   readonly files: readonly GeneratedFileEntry[]
@@ -29,7 +29,7 @@ export type FolderUpdate = {
   assertCurrent?(): void
 }
 
-export type UpdateQuestions = {
+type UpdateQuestions = {
   /** Something else changes, too. */
   readonly isNeeded: boolean
   /** False when the user turns back. */

@@ -10,7 +10,7 @@ import { inspectUnityProject } from './unity-project.ts'
 import { misplacedFolder, type UpdateConsequences, updateGeneratedFolder } from './update-folder.ts'
 import { VERIFICATION_REQUEST_FILE, writeVerificationRequest } from './verification-record.ts'
 
-export type UnityProjectUpdate = {
+type UnityProjectUpdate = {
   readonly folder: string
   readonly files: readonly GeneratedFileEntry[]
   readonly textOf: OfferedTexts

@@ -26,7 +26,7 @@ export async function confirmUnityUpdate(
   return button === 0
 }
 
-export function unityUpdateDetail({ removedFiles, references, manifest }: Question, t: Translate): string {
+function unityUpdateDetail({ removedFiles, references, manifest }: Question, t: Translate): string {
   const { added, raised, addedRegistry, unverified } = manifest
   const files = removedFiles.map((path) => path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
   const users = new Set(references?.scripts.flatMap(({ referencedBy }) => referencedBy))

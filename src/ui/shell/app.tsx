@@ -26,7 +26,7 @@ import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 
 type Router = ComponentProps<typeof RouterProvider>['router']
 
-export type AppProps = { readonly router: Router; readonly generation: CSharpGeneration }
+type AppProps = { readonly router: Router; readonly generation: CSharpGeneration }
 
 export function App({ router, generation }: AppProps) {
   return (

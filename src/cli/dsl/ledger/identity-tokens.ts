@@ -24,7 +24,7 @@ type NamedProperty = { readonly id: string; readonly name: string; readonly type
 type Named = { readonly id: string; readonly name: string }
 
 /** What random tokens are made of, in a package that was built or in one of the project. */
-export type NamedRecords = {
+type NamedRecords = {
   readonly packageId: string
   readonly domainTypes: readonly (Named & NamedSchema)[]
   readonly rows: readonly {
@@ -107,10 +107,7 @@ function eachPropertyToken(scope: string, declared: readonly NamedProperty[], ad
 }
 
 /** What deterministic tokens are made of, in a package that was built or in one of the project. */
-export type DeterministicRecords = Pick<
-  BuiltPackage,
-  'masterDataResources' | 'userDataResources' | '_semanticUiTargets'
-> & {
+type DeterministicRecords = Pick<BuiltPackage, 'masterDataResources' | 'userDataResources' | '_semanticUiTargets'> & {
   readonly domainTypes: readonly Named[]
   readonly uiComponents: readonly {
     readonly id: string

@@ -24,7 +24,7 @@ export const rowToken = (packageId: string, typePart: string, instanceId: string
 export const transformToken = (transformName: string): string => `transform:${transformName}`
 
 /** What tells a resource from those beside it, by names alone. */
-export type ResourceNames = {
+type ResourceNames = {
   readonly service: string
   readonly modelName: string
   /** What the script calls the mounted type; absent without a mount of its own. */

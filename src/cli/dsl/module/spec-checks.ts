@@ -37,7 +37,7 @@ import {
   text,
 } from './spec-shapes.ts'
 
-export type SpecCheck = {
+type SpecCheck = {
   readonly errors: readonly BuildError[]
   /** Whether the build can read the package; if not, the errors are all that can be told about it. */
   readonly isReadable: boolean

@@ -11,7 +11,7 @@ import { overlayTransformArgumentProblems } from './overlay-arguments.ts'
 import { rowScopeOwnerProblems } from './row-scope-owners.ts'
 import { uiClassNameReplacementWarnings } from './ui-class-names.ts'
 
-export type ProjectCheck = { readonly problems: readonly string[]; readonly warnings: readonly string[] }
+type ProjectCheck = { readonly problems: readonly string[]; readonly warnings: readonly string[] }
 
 /** What only the other packages of a project can tell about a package that a script has built; it is one of them. */
 export const checkAgainstProject = (

@@ -20,7 +20,7 @@ export const rowScopeOwnerProblems = (
     return problem === undefined ? [] : [`masterDataResource[${resource.id}]: ${problem}`]
   })
 
-export function rowScopeOwnerProblem(
+function rowScopeOwnerProblem(
   owner: RowScopePropertyOwner | undefined,
   resource: MasterDataResource | undefined,
   pkg: Package,

@@ -134,7 +134,7 @@ type ArrayElement = {
   readonly arrayProperty: string
 }
 
-export type BuildErrorKind = keyof BuildErrorFields
+type BuildErrorKind = keyof BuildErrorFields
 
 /** One thing that is wrong with what a script describes. */
 export type BuildError<Kind extends BuildErrorKind = BuildErrorKind> = {

@@ -47,7 +47,7 @@ export type BuiltDomainType = BuiltSchema & {
   readonly name: string
 }
 
-export type BuiltTypeKey = { readonly packageId: string; readonly domainTypeId: string }
+type BuiltTypeKey = { readonly packageId: string; readonly domainTypeId: string }
 
 export type BuiltRow = StoredRecord & {
   readonly type: BuiltTypeKey
@@ -56,7 +56,7 @@ export type BuiltRow = StoredRecord & {
   readonly values: StoredRecord
 }
 
-export type BuiltOverlayRow = StoredRecord & {
+type BuiltOverlayRow = StoredRecord & {
   readonly type: BuiltTypeKey
   readonly sourceInstanceId: string
   readonly overrides: StoredRecord

@@ -4,7 +4,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import type { BuildError } from './build-error.ts'
 
-export type PackageHeader = { readonly header: StoredManifest; readonly errors: BuildError[] }
+type PackageHeader = { readonly header: StoredManifest; readonly errors: BuildError[] }
 
 /** A package is called by its id until people name it in the window. */
 export function packageHeader({ id, version, dependencies = {}, display: written }: PackageSpec): PackageHeader {

@@ -24,7 +24,7 @@ export type InlinePath = {
 }
 
 /** The first step that leads nowhere. */
-export type InlinePathFailure = { readonly index: number; readonly written: string }
+type InlinePathFailure = { readonly index: number; readonly written: string }
 
 type Step = { readonly id: string; readonly name: string; readonly facts: SchemaFacts }
 

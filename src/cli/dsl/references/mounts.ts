@@ -30,7 +30,7 @@ export function resolveMount(context: BuildContext, type: TypeDefinition, place:
   return { mountPath: MountPath.local(DomainTypeId.trusted(type.name)), semanticMountName: type.name }
 }
 
-export type InlineTarget = {
+type InlineTarget = {
   readonly entry: TypeEntry | undefined
   readonly host: TypeDefinition
   /** Absent when the path leads nowhere. */

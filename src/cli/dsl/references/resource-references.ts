@@ -7,7 +7,7 @@ import {
 import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import type { BuiltResourceRef } from '#cli/dsl/records/built-package.ts'
 
-export type ResolvedResource = { readonly resourceKind: 'masterData' | 'userData'; readonly resourceId: string }
+type ResolvedResource = { readonly resourceKind: 'masterData' | 'userData'; readonly resourceId: string }
 
 /** Stands in for a resource that the package lacks, until the build fails at its end. */
 const UNRESOLVED_ID = 'unresolved'

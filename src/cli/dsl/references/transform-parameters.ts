@@ -14,7 +14,7 @@ export function argumentProblems(written: readonly string[], parameters: Surface
 }
 
 /** All parameters for people, as in "Its parameters: item (string, required), count (int64)". */
-export function describeParameters(parameters: SurfaceParameters): string {
+function describeParameters(parameters: SurfaceParameters): string {
   const described = Object.entries(parameters).map(
     ([name, { type, required }]) => `${name} (${type}${required ? ', required' : ''})`,
   )

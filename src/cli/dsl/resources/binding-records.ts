@@ -2,7 +2,7 @@ import { type BindingRecord, type Directive, isDirective } from '#cli/dsl/module
 import type { BuildContext } from '#cli/dsl/records/build-context.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 
-export type FlatBinding = {
+type FlatBinding = {
   /** Leads into the request or model, as in "targetCounter.value". */
   readonly parameterName: string
   readonly directive: Directive

@@ -40,7 +40,7 @@ export function masterDataRecord(context: BuildContext, resource: PlannedMasterD
 }
 
 /** What the resource takes from others; nothing when it names none. */
-export function materializeResourceLinks(
+function materializeResourceLinks(
   context: BuildContext,
   { spec: { resourceLink, zuqFieldMounts = [] } }: MasterDataDefinition,
   place: string,

@@ -21,7 +21,7 @@ import { MasterDataResourceId, UserDataResourceId } from '#core/values/names/ide
 import { nearestName } from '#core/values/names/nearest-name.ts'
 
 /** A resource whose id is settled, before its record is built. */
-export type PlannedResource<Definition, Id extends ResourceId> = {
+type PlannedResource<Definition, Id extends ResourceId> = {
   readonly definition: Definition
   readonly id: Id
   readonly location: { readonly service: string; readonly modelName: string }
@@ -36,7 +36,7 @@ export type PlannedMasterData = PlannedResource<MasterDataDefinition, MasterData
 export type PlannedUserData = PlannedResource<UserDataDefinition, UserDataResourceId>
 
 /** Each resource before its children. */
-export type ResourcePlan = {
+type ResourcePlan = {
   readonly masterData: readonly PlannedMasterData[]
   readonly userData: readonly PlannedUserData[]
 }

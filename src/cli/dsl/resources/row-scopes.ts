@@ -5,7 +5,7 @@ import { resolveResourceReference } from '#cli/dsl/references/resource-reference
 import { entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 
-export type RowScopeSelection = {
+type RowScopeSelection = {
   readonly selection?: StoredRecord
   /** Which type declares the reference of a matched scope. */
   readonly owner?: RowScopePropertyOwner

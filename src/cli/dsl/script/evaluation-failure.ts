@@ -8,7 +8,7 @@ import { parseDslFileAddress } from './resolve-dsl-import.ts'
 const MISSING_EXPORT = /^The requested module '(.*)' does not provide an export named '(.*)'$/
 
 /** Nothing for any other failure. */
-export function describeMissingExport(failure: Error, generation: string): string | undefined {
+function describeMissingExport(failure: Error, generation: string): string | undefined {
   const [, module, name] = MISSING_EXPORT.exec(failure.message) ?? []
   if (module === undefined || name === undefined) return undefined
   const importers = [...(evaluationRegistry().running.get(generation)?.importers.get(module) ?? [])]

@@ -10,7 +10,7 @@ type Evaluation = {
 }
 
 /** Generated module texts find what belongs to their evaluation here. There is one registry for the process. */
-export type EvaluationRegistry = {
+type EvaluationRegistry = {
   /** One more for each evaluation, so that none sees a module of an earlier one. */
   generation: number
   readonly running: Map<string, Evaluation>

@@ -4,7 +4,7 @@ import type { PackageBuild, PackageDefinition } from '#cli/dsl/records/package-d
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 
-export type PackageExport = {
+type PackageExport = {
   readonly exportName: string
   /** Absent when the script has built the package itself and keeps its definition back. */
   readonly definition?: PackageDefinition
@@ -21,7 +21,7 @@ const LISTS = [
   'codeTemplates',
 ] as const satisfies readonly (keyof BuiltPackage)[]
 
-export const isBuiltPackage = (value: unknown): value is BuiltPackage =>
+const isBuiltPackage = (value: unknown): value is BuiltPackage =>
   isPlainObject(value) &&
   isPlainObject(value.package) &&
   typeof value.package.id === 'string' &&

@@ -93,7 +93,7 @@ function resolveFrom({ path, generation }: { path: string; generation: string },
 type ModuleSource = { readonly format: 'module' | 'json'; readonly source: string }
 
 /** Nothing for an address that belongs to no evaluation. `asJson` is set where an import says so itself. */
-export function loadDslModuleSource(address: string, asJson: boolean): ModuleSource | undefined {
+function loadDslModuleSource(address: string, asJson: boolean): ModuleSource | undefined {
   if (address.startsWith(ENTRY_SCHEME)) {
     return asModule(`export * as entry from ${JSON.stringify(address.slice(ENTRY_SCHEME.length))}`)
   }

@@ -8,7 +8,7 @@ const TEXT_QUERY = 'raw'
 const GENERATION_PARAMETER = 'varn-dsl'
 
 /** A file as one evaluation loads it. */
-export type DslFile = { readonly path: string; readonly generation: string; readonly isText: boolean }
+type DslFile = { readonly path: string; readonly generation: string; readonly isText: boolean }
 
 /** One address for each file: definitions are compared by identity, so that no file may be loaded twice. */
 export function dslFileAddress({ path, generation, isText }: DslFile): string {

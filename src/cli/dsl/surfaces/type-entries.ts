@@ -114,7 +114,7 @@ const inlineSchemasOf = (
   )
 
 /** `path` leads from the type to the list of these records. */
-export function inlineSchemaSurfaceEntry(
+function inlineSchemaSurfaceEntry(
   surface: SurfacePackage,
   resolution: TypeResolution,
   { declared, elementKey, delegatedActions }: InlineElementSchema,
@@ -141,7 +141,7 @@ export function inlineSchemaSurfaceEntry(
 }
 
 /** Left out for the order that rows have anyway, and for one that no property can give. */
-export function sortSurface({
+function sortSurface({
   sort,
   effectiveProperties,
 }: Pick<TypeResolution['resolved'], 'sort' | 'effectiveProperties'>): Pick<SurfaceType, 'sort'> {
@@ -167,7 +167,7 @@ function mountedBy({ project, pkg, resourceNameOf }: SurfacePackage, resolution:
 }
 
 /** A later item takes the place of an earlier one with the same class name. */
-export function uiComponentListing(
+function uiComponentListing(
   components: readonly PackageComponent[],
   delegatedActions: readonly DelegatedAction[],
 ): SurfaceUiComponents {

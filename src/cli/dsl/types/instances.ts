@@ -89,7 +89,7 @@ function authoredRowRecord(conversion: RowConversion, { type, id, values }: RowD
   }
 }
 
-export function overlayRowRecord(
+function overlayRowRecord(
   conversion: RowConversion,
   { type, sourceInstanceId, change }: OverlayRowDefinition,
 ): BuiltInstance {

@@ -16,7 +16,7 @@ export function registerTypes(
   }
 }
 
-export function registerType(context: BuildContext, def: LocalTypeDefinition | OverlayTypeDefinition): TypeEntry {
+function registerType(context: BuildContext, def: LocalTypeDefinition | OverlayTypeDefinition): TypeEntry {
   const { name } = def
   if (context.domainTypeByName.has(name)) context.errors.push({ kind: 'duplicateDomainTypeName', typeName: name })
   const id = context.ids?.domainTypeId(name, DomainTypeId.generate) ?? DomainTypeId.generate()

@@ -18,7 +18,7 @@ import { delegatedActionRecords } from './delegated-actions.ts'
 import { storedDisplay } from './stored-values.ts'
 import { argumentReader, invocationRecord, ownPropertyReader } from './transform-arguments.ts'
 
-export type ActionsByHost = ReadonlyMap<TypeEntry, ReadonlyMap<string, DelegatedActionSpec>>
+type ActionsByHost = ReadonlyMap<TypeEntry, ReadonlyMap<string, DelegatedActionSpec>>
 
 /** The delegated actions that the package declares beside its types, by type and method name. */
 export function delegatedActionsByHost(context: BuildContext, { delegatedActions = [] }: PackageSpec): ActionsByHost {

@@ -8,7 +8,7 @@ import { targetRecord } from './ui-conditions.ts'
 import { uiItemRecord } from './ui-items.ts'
 import { actionsOfUiTarget, slotsOfUiTarget, uiComponentTarget } from './ui-targets.ts'
 
-export type UiComponentRecords = {
+type UiComponentRecords = {
   readonly uiComponents: readonly BuiltUiComponent[]
   /** What the script calls the lists that components show. */
   readonly semanticTargets: readonly SemanticUiTarget[]

@@ -63,7 +63,7 @@ export function uiValueSource(
 }
 
 /** Types of other packages that items name have an overlay here. */
-export function uiTypeId(context: BuildContext, type: TypeDefinition, componentClassName: string): string {
+function uiTypeId(context: BuildContext, type: TypeDefinition, componentClassName: string): string {
   const entry = entryOfType(context, type)
   if (entry !== undefined) return entry.id
   const place = `UI item "${componentClassName}"`

@@ -7,7 +7,7 @@ import { Result } from '#core/values/result.ts'
 import { buildCatalogManifest } from '#host/catalog-files/catalog-folder.ts'
 import { assembleCatalogFromFiles, loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
 
-export type CommandCatalog = { readonly catalog: Catalog; readonly diagnostics: readonly CliDiagnostic[] }
+type CommandCatalog = { readonly catalog: Catalog; readonly diagnostics: readonly CliDiagnostic[] }
 
 type CatalogHost = Pick<CliHost, 'defaultCatalogsDir' | 'defaultCatalogsRemedy'>
 

@@ -103,7 +103,7 @@ async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[
 }
 
 /** Nothing for a project of which nothing was reported. */
-export function refuseIncompleteLoad(label: string, diagnostics: readonly Diagnostic[]): CliFailure | undefined {
+function refuseIncompleteLoad(label: string, diagnostics: readonly Diagnostic[]): CliFailure | undefined {
   if (projectGapsOf(diagnostics).length === 0) return undefined
   const message =
     `Nothing was written: ${label} loaded with ${diagnostics.length} diagnostic(s), and generation refuses a project ` +

@@ -16,13 +16,13 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { fieldStorageOf, hasAssets } from './field-storage.ts'
 
 /** What a member of a generated class stands for. */
-export type AssetMemberOrigin =
+type AssetMemberOrigin =
   | { readonly kind: 'property'; readonly property: DomainTypeProperty }
   /** The id of a row or element above. */
   | { readonly kind: 'ancestor'; readonly typeName: string }
   | { readonly kind: 'elementIndex' }
 
-export type AssetRefusals = {
+type AssetRefusals = {
   readonly memberNames: readonly AssetMemberConflict<TypeToPlan, AssetMemberOrigin>[]
   /** Records of another type that cannot stand in place of a value. */
   readonly storage: readonly {

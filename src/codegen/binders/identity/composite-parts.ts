@@ -34,7 +34,7 @@ function scalarOf({ type }: DomainTypeProperty): KeyScalar | undefined {
   return type.kind === 'enum' || type.kind === 'ref' ? 'string' : undefined
 }
 
-export type KeyPartType = { readonly publicType: string; readonly rawType: KeyScalar }
+type KeyPartType = { readonly publicType: string; readonly rawType: KeyScalar }
 
 /**
  * A plain value that is a part of a key has a type of its own, so that nobody takes one part for another. `site` has the

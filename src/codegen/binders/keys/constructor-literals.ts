@@ -8,7 +8,7 @@ import { prepareUserDataModelBindings } from '#core/transforms/binding-checks/us
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 
-export type ConstructorLiterals = {
+type ConstructorLiterals = {
   readonly arguments: ReadonlyMap<KvxActionParameterName, SingleExpression>
   /** Parameters whose loader cannot take the value. */
   readonly invalid: readonly KvxActionParameterName[]

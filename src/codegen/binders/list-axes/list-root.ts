@@ -10,7 +10,7 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { embeddedListOf } from '#core/validation/ui-components/embedded-parent.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 
-export type ListRootSpec =
+type ListRootSpec =
   | { readonly kind: 'none' }
   /** Nobody can tell which of these members of an item is the record. */
   | { readonly kind: 'ambiguous'; readonly candidates: readonly KvxPropertyName[] }

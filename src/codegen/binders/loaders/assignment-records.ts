@@ -13,7 +13,7 @@ import type { AssignmentRecord, ResetItem } from '#codegen/templates/records/ass
 import type { ArrayChildRecord } from '#codegen/templates/records/loader.ts'
 
 /** The members into which values go: those of the row itself, or of a parent. */
-export type WrittenModel = Pick<BinderEntry['data'], 'modelProperties'>
+type WrittenModel = Pick<BinderEntry['data'], 'modelProperties'>
 
 /** Reads that can end on the way are one record for each property, in the place of the first. */
 export function buildAssignments(

@@ -3,7 +3,7 @@ import type { DecodeAssignment, DecodeBranch } from '#codegen/templates/records/
 import type { RestoreBranch } from '#core/transforms/restorability/output-classes.ts'
 import { requestValueOf } from './request-values.ts'
 
-export type DecodedProperty = {
+type DecodedProperty = {
   readonly member: BinderModelProperty
   readonly isRequired: boolean
   readonly branches: readonly RestoreBranch[]

@@ -59,7 +59,7 @@ const UNSET = 0
  * Scenes hold the numbers, so that they follow from what never changes: the ids of the resources. Those of a copied
  * package are the same, and the list of the second one gets another number.
  */
-export function axisValues(axes: readonly ListAxis[]): ReadonlyMap<ListAxis, number> {
+function axisValues(axes: readonly ListAxis[]): ReadonlyMap<ListAxis, number> {
   const taken = new Set([UNSET])
   const values = new Map<ListAxis, number>()
   const packageOf = ({ loader }: ListAxis) => loader.source.resource.externalRef.sourcePackageId

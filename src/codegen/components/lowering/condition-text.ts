@@ -14,7 +14,7 @@ import { type ForeignValues, foreignValueKey } from './foreign-rows.ts'
 import { rowElementHelperOf } from './row-elements.ts'
 import { comparedValue, presentValue } from './value-text.ts'
 
-export type ConditionContext = {
+type ConditionContext = {
   readonly models: ShownModels
   readonly comparisonTypes: ComparisonTypes
   readonly foreignValues: ForeignValues

@@ -10,7 +10,7 @@ import type { CompanionType, ForeignRowRead } from '#codegen/templates/records/c
 import type { UiForeignRowSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
 
 /** A value of a row that the condition names. */
-export type ForeignValue = {
+type ForeignValue = {
   readonly type: CompanionType
   readonly rowId: string
   readonly member: ShownMember

@@ -14,7 +14,7 @@ import type { TemplateValue } from './scopes.ts'
 import { loadTemplateParser, type TemplateParser } from './template-nodes.ts'
 
 /** C# that a package brings along, as its templates write it. */
-export type AuthoredDocument = { readonly file: GeneratedFile; readonly facts: FileFacts }
+type AuthoredDocument = { readonly file: GeneratedFile; readonly facts: FileFacts }
 
 export type CompiledAuthoredPackage = {
   readonly documents: readonly AuthoredDocument[]
@@ -25,7 +25,7 @@ export type CompiledAuthoredPackage = {
 }
 
 /** What code templates need. */
-export type AuthoredCode = { readonly parser: TemplateParser; readonly syntax: CSharpSyntaxReader }
+type AuthoredCode = { readonly parser: TemplateParser; readonly syntax: CSharpSyntaxReader }
 
 /** Nothing for a project without code templates, whose runs need no parser. */
 export const templateParserFor = async (project: Project): Promise<TemplateParser | undefined> =>

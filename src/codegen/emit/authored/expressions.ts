@@ -75,7 +75,7 @@ function literalOf(node: TemplateNode): TemplateValue {
 }
 
 /** Gives no value for a name or member that is not there, where others fail. */
-export function evaluateOptionalExpression(node: TemplateNode, rendering: Rendering): TemplateValue {
+function evaluateOptionalExpression(node: TemplateNode, rendering: Rendering): TemplateValue {
   if (node.typename !== 'Symbol' && node.typename !== 'LookupVal') return evaluateExpression(node, rendering)
   const value = resolve(node, rendering)
   return value === MISSING ? undefined : value

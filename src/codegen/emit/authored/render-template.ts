@@ -18,7 +18,7 @@ import {
 } from './template-nodes.ts'
 import { textOf } from './values.ts'
 
-export type RenderFailure = { readonly message: string; readonly position?: TemplatePosition | undefined }
+type RenderFailure = { readonly message: string; readonly position?: TemplatePosition | undefined }
 
 export function renderAuthoredTemplate(
   source: string,

@@ -17,7 +17,7 @@ export type PlacedFile<File> = { readonly fileName: string; readonly guid: strin
 
 type NamedFile = Pick<GeneratedFile, 'fileName' | 'owner'>
 
-export type FilesToPlace<File extends NamedFile> = {
+type FilesToPlace<File extends NamedFile> = {
   readonly sharedFiles: readonly File[]
   /** By package id. */
   readonly packages: readonly { readonly packageId: PackageId; readonly files: readonly File[] }[]

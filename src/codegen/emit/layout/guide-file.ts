@@ -22,7 +22,7 @@ ${generatedNamespacesLine(namespacePrefix)}
 `,
 })
 
-export const generatedNamespacesLine = (namespacePrefix: string): string =>
+const generatedNamespacesLine = (namespacePrefix: string): string =>
   namespacePrefix === ''
     ? "Generated namespaces: each manifest's `namespace` for its handlers and `componentNamespace` for its UI components."
     : `Generated namespaces: \`${namespacePrefix}.<Type>\` for a type's handlers, \`${namespacePrefix}.<Type>.UI\` for its UI components, and \`${composeRuntimeNamespace(namespacePrefix)}\` for \`KvxHolderRuntimeContextProvider\` and \`KvxVarnAccount\`.`

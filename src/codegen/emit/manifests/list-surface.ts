@@ -3,8 +3,8 @@ import type { ListHandlerField, ListHandlerRecord } from '#codegen/templates/rec
 import type { ListSurface } from './component-manifest.ts'
 
 /** The fields of the component that shows a list, as scenes hold them. */
-export const ITEM_PREFAB_FIELD = '_itemPrefab'
-export const CONTENT_PARENT_FIELD = '_contentParent'
+const ITEM_PREFAB_FIELD = '_itemPrefab'
+const CONTENT_PARENT_FIELD = '_contentParent'
 
 export const serializedFieldName = (name: string): string => `_${name}`
 

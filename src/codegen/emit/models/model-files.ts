@@ -13,9 +13,9 @@ import { Result } from '#core/values/result.ts'
 import type { ModelTask } from './model-tasks.ts'
 
 /** Two types of a package need a file of one name, which some disks tell apart by letter case alone. */
-export type ModelFileCollision = { readonly fileName: string; readonly owners: readonly [FileOwner, FileOwner] }
+type ModelFileCollision = { readonly fileName: string; readonly owners: readonly [FileOwner, FileOwner] }
 
-export type ModelFilePlan = Result<readonly ModelTask[], ModelFileCollision>
+type ModelFilePlan = Result<readonly ModelTask[], ModelFileCollision>
 
 const plansOfPlanning = new WeakMap<Planning, Map<PackageId, ModelFilePlan>>()
 

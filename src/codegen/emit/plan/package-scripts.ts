@@ -26,7 +26,7 @@ import { type Refusal, typeRefusals } from './type-refusals.ts'
 import { writerConflicts } from './writer-conflicts.ts'
 
 /** What became of a package. One that is refused generates nothing, and tells all that is wrong with it. */
-export type PackagePlan = { readonly warnings: readonly PackageWarning[] } & (
+type PackagePlan = { readonly warnings: readonly PackageWarning[] } & (
   | { readonly kind: 'planned'; readonly scripts: PackageScripts }
   | { readonly kind: 'refused'; readonly failures: readonly PackageGenerationFailure[] }
 )

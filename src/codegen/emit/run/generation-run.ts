@@ -42,7 +42,7 @@ import { generationRefusal } from './refusals.ts'
 import { distinctFiles } from './same-files.ts'
 import { sharedFiles } from './shared-files.ts'
 
-export type GenerationInput = {
+type GenerationInput = {
   readonly project: Project
   readonly catalog: Catalog
   readonly syntax: CSharpSyntaxReader

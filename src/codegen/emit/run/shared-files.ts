@@ -68,7 +68,7 @@ export function sharedFiles(
 }
 
 /** Called like the folder of the package, whose name is its own. What C# cannot spell so is told apart by a number. */
-export function registrationClassName(packageId: PackageId): string {
+function registrationClassName(packageId: PackageId): string {
   const folder = packageFileStem(packageId)
   const isPlain = /^[a-z0-9]+(-[a-z0-9]+)*$/.test(folder)
   return `Overlays_${isPlain ? folder.replaceAll('-', '_') : `_${textHash(folder).slice(0, 16)}`}`

@@ -11,7 +11,7 @@ import { buildEntryAsset } from './asset-text.ts'
 import { formatYamlScalar, formatYamlString } from './yaml-text.ts'
 
 /** The field whose value no asset can hold, behind those in which it stands. */
-export type UnwritableField = { readonly fieldPath: string }
+type UnwritableField = { readonly fieldPath: string }
 
 /** The asset of one row; `scriptGuid` is that of its class. */
 export const renderAsset = (

@@ -16,7 +16,7 @@ import { renderAsset } from './asset-fields.ts'
 import type { AssetEntry } from './asset-plan.ts'
 
 /** GUIDs of the classes by their records: an asset names its class by nothing else. */
-export type AssetClassGuids = ReadonlyMap<OverlayEntryRecord, string>
+type AssetClassGuids = ReadonlyMap<OverlayEntryRecord, string>
 
 /** Known before any file is written. `packages` stand in the order of their ids. */
 export function assetClassGuids(packages: readonly PackageScripts[]): AssetClassGuids {

@@ -8,7 +8,7 @@ const UNITY_GENERATED_ASSET_HEADER = `%YAML 1.1
 --- !u!114 &11400000
 `
 
-export type AssetHead = {
+type AssetHead = {
   /** Of the class whose fields the asset fills. */
   readonly scriptGuid: string
   /** Unity wants it to be that of the file, without its ending. */

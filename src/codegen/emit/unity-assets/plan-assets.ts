@@ -17,7 +17,7 @@ import type { AssetEntry, AssetPlan, AssetWarning } from './asset-plan.ts'
 import { invalidValueRefusals, unselectedRowsRefusal, unstoredValueRefusals } from './asset-refusals.ts'
 import { planOverlayElementIndices } from './element-indexes.ts'
 
-export type PlannedAssets = AssetPlan & { readonly refusals: readonly Refusal[] }
+type PlannedAssets = AssetPlan & { readonly refusals: readonly Refusal[] }
 
 /** Some steps for each class. `project` has the rows. */
 export function* planPackageAssets(
@@ -87,7 +87,7 @@ function skippedOverlayWarnings(project: Project, typeName: string, type: Packag
   })
 }
 
-export type PackageRefusal = Refusal & { readonly packageId: PackageId }
+type PackageRefusal = Refusal & { readonly packageId: PackageId }
 
 /**
  * Told to the package that generates the class. Rows whose ids differ only in signs that no file name holds. A step for

@@ -57,7 +57,7 @@ const NUMBERS: Readonly<Record<string, string>> = {
 }
 
 /** Nothing for what is no scalar. */
-export function scalarPlaceholder(type: string, name: string, wrapperType?: string): string | undefined {
+function scalarPlaceholder(type: string, name: string, wrapperType?: string): string | undefined {
   if (type !== 'string') return Object.hasOwn(NUMBERS, type) ? NUMBERS[type] : undefined
   const words = name.replace(/([a-z0-9])([A-Z])/g, '$1_$2').toUpperCase()
   const isId = wrapperType?.endsWith('Id') && words !== 'ID' && !words.endsWith('_ID')

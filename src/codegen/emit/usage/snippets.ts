@@ -33,7 +33,7 @@ const declarationsOf = (usage: readonly UsageArgument[]): readonly string[] =>
 const argumentsOf = (usage: readonly UsageArgument[]): string => usage.map(({ argument }) => argument).join(', ')
 
 /** How one row is opened by its id. */
-export function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
+function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
   const { binder } = context.binder.files
   // Whoever opens it has to select a parent row first.
   if (!hasIdentitySurface(context) || parentScopesOf(binder).length > 0) return undefined
@@ -65,7 +65,7 @@ export function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet
 }
 
 /** How all rows are read: by the first list, or from assets where there is none. */
-export function buildCollectionSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
+function buildCollectionSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
   const { binder, collection } = context.binder.files
   if (collection === undefined || !hasIdentitySurface(context) || !context.roles.has('binderCollection')) {
     return undefined
@@ -107,7 +107,7 @@ export function buildCollectionSnippet(context: GeneratedUsageContext): UsageSni
 }
 
 /** How a script joins in with the component that shows a list by itself. */
-export function buildUnitySnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
+function buildUnitySnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
   const { typeName } = context.binder.files.binder
   const hasFiles = (['handlerBase', 'listHandler', 'listItemHandler'] as const).every((role) => context.roles.has(role))
   if (!hasFiles || !hasIdentitySurface(context) || !loadsByItself(context)) return undefined

@@ -17,7 +17,7 @@ import { parentScopeFields, parentScopeReadiness, setParentScopes } from './pare
 import { FOLLOW_SESSION, runtimeFields, runtimeOverrides, TRY_RELOAD } from './runtime-context.ts'
 
 /** Where a list that shows only some of its rows differs from one that shows all. Each is whole lines. */
-export type ListHooks = {
+type ListHooks = {
   readonly className: string
   readonly menuTitle: string
   readonly parentHandlerField: string

@@ -12,7 +12,7 @@ import type {
 } from '#core/values/names/catalog-names.ts'
 
 /** Whether resources of a model can give the keys of an action's request. */
-export type ModelBackingMatch =
+type ModelBackingMatch =
   | { readonly kind: 'match' | 'mismatch' }
   /** The catalog lacks a model by which the two might belong together. */
   | { readonly kind: 'missing'; readonly modelName: KvxModelName }
@@ -74,7 +74,7 @@ export const modelNamedByKey = (
   )?.name
 
 /** Whether an action can take its keys from a resource; unknown where the catalog knows too little to tell. */
-export type ActionResourceFit = 'match' | 'mismatch' | 'unknown'
+type ActionResourceFit = 'match' | 'mismatch' | 'unknown'
 
 /** The models are those of resources of the action's own service. */
 export const classifyActionResourceCandidates = (

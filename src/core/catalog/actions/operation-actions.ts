@@ -12,7 +12,7 @@ import type { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/n
 import { Result } from '#core/values/result.ts'
 
 /** An operation action as it is offered for a model. */
-export type OfferedOperationAction = ActionEntry<OperationAction> & { readonly actionName: KvxActionName }
+type OfferedOperationAction = ActionEntry<OperationAction> & { readonly actionName: KvxActionName }
 
 /** The actions that run on records of the model, by name. */
 export function getOperationActionEntriesForModel(

@@ -12,7 +12,7 @@ export type LoaderCtorLiteralProblem =
   | ({ readonly kind: 'partialDefault' } & PartialDefault)
   | { readonly kind: 'typeMismatch'; readonly expectedType: JsonValueTypeName; readonly actualType: JsonValueTypeName }
 
-export type LoaderCtorLiteralJudgement =
+type LoaderCtorLiteralJudgement =
   | { readonly kind: 'valid'; readonly value: Exclude<LoaderDefaultValue, null> }
   /** No loader gives the parameter a default, so a fixed value for it is dropped. */
   | { readonly kind: 'undefaulted' }

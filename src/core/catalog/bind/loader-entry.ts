@@ -28,7 +28,7 @@ export function getLoaderEntry(model: ModelCatalog, catalog: Catalog): LoaderEnt
 const collapsing = new WeakMap<Catalog, Map<KvxServiceName, ReadonlySet<KvxModelName>>>()
 
 /** As `computeCollapsingModelNames`, computed once. */
-export const collapsingModelNames = (catalog: Catalog, service: KvxServiceName): ReadonlySet<KvxModelName> =>
+const collapsingModelNames = (catalog: Catalog, service: KvxServiceName): ReadonlySet<KvxModelName> =>
   cachedComputeTwoLevel(collapsing, catalog, service, () => computeCollapsingModelNames(catalog, service))
 
 /** The models without a loader of their own of which a loaded record holds one. */

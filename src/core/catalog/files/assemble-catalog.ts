@@ -45,7 +45,7 @@ export function assembleCatalog(rawServices: readonly RawServiceData[]): Result<
     : Result.failure({ kind: 'assembly', diagnostics: catalog.error.map(assemblyFailureDiagnostic) })
 }
 
-export function buildServiceCatalogs(rawServices: readonly RawServiceData[]): {
+function buildServiceCatalogs(rawServices: readonly RawServiceData[]): {
   readonly services: readonly ServiceCatalog[]
   readonly diagnostics: readonly CatalogDiagnostic[]
 } {

@@ -3,7 +3,7 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 
 /** A file of the catalog with the digest of its exact bytes. */
-export type CatalogManifestFile = {
+type CatalogManifestFile = {
   /** From the catalog's root, as in `guild/models.json`. */
   readonly path: string
   readonly sha256: string
@@ -21,9 +21,9 @@ export const CATALOG_MANIFEST_SCHEMA_VERSION = 1
 
 export const CATALOG_MANIFEST_FILE_NAME = 'catalog-manifest.json'
 
-export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
+const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
 
-export function isCatalogPath(value: unknown): value is string {
+function isCatalogPath(value: unknown): value is string {
   if (typeof value !== 'string' || !value.endsWith('.json') || value === CATALOG_MANIFEST_FILE_NAME) return false
   return value.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..')
 }

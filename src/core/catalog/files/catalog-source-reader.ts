@@ -32,9 +32,9 @@ export type CatalogFileIssue = { readonly path: readonly PropertyKey[]; readonly
 export const formatFileIssues = (issues: readonly CatalogFileIssue[]): string =>
   issues.map(({ path, message }) => (path.length === 0 ? message : `${path.join('.')}: ${message}`)).join('; ')
 
-export type MissingCatalogFile = { readonly kind: 'missingFile'; readonly location: CatalogFileLocation }
+type MissingCatalogFile = { readonly kind: 'missingFile'; readonly location: CatalogFileLocation }
 
-export type InvalidCatalogFile = {
+type InvalidCatalogFile = {
   readonly kind: 'invalidSchema'
   readonly location: CatalogFileLocation
   /** All problems of the file. */
@@ -44,12 +44,9 @@ export type InvalidCatalogFile = {
 export type CatalogReadFailure = MissingCatalogFile | InvalidCatalogFile | AssemblyAborted
 
 /** Parsed JSON of a service's file, or undefined when the catalog has no such file. */
-export type ReadServiceFile = (serviceName: KvxServiceName, file: ServiceFile) => unknown
+type ReadServiceFile = (serviceName: KvxServiceName, file: ServiceFile) => unknown
 
-export type LoadServiceFile<Failure> = (
-  serviceName: KvxServiceName,
-  file: ServiceFile,
-) => Promise<Result<unknown, Failure>>
+type LoadServiceFile<Failure> = (serviceName: KvxServiceName, file: ServiceFile) => Promise<Result<unknown, Failure>>
 
 /** Makes the catalog out of its parsed files, wherever they come from. */
 export type CatalogSourceReader = {
@@ -119,7 +116,7 @@ function readListedService(
 }
 
 /** Validates the files of one service in their order, up to the first that fails. */
-export function readServiceCatalogRawData({
+function readServiceCatalogRawData({
   serviceName,
   read,
 }: {

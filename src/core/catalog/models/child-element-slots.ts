@@ -4,7 +4,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataElementTree, takesModel } from './master-data-element-tree.ts'
 
 /** A resource below another one, by their models. */
-export type ChildPlacement = {
+type ChildPlacement = {
   readonly parent: CatalogModelLocation
   readonly child: CatalogModelLocation
   /** Only a resource that is an element of a list names the key that holds it. */

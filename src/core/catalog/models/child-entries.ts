@@ -36,11 +36,7 @@ const slotsOf = (catalog: Catalog, { serviceName: service, name: modelName }: Mo
   MasterDataElementTree.childSlots(MasterDataElementTree.forCatalog(catalog), { service, modelName })
 
 /** The children that the master data formats place below the parent, by key. */
-export function resolveElementSlotEntries(
-  catalog: Catalog,
-  parent: ModelCatalog,
-  selector: SlotSelector,
-): ChildEntries {
+function resolveElementSlotEntries(catalog: Catalog, parent: ModelCatalog, selector: SlotSelector): ChildEntries {
   const slots = slotsOf(catalog, parent) ?? []
   const candidates = slots
     .filter(({ singular }) => singular === (selector === 'singular'))
@@ -56,7 +52,7 @@ export function resolveElementSlotEntries(
 }
 
 /** The children that properties of a model name, by property. */
-export const resolveChildEntriesFromRefs = (
+const resolveChildEntriesFromRefs = (
   catalog: Catalog,
   refs: readonly ModelRef[],
   { include, maxItems }: { readonly include?: (child: ModelCatalog) => boolean; readonly maxItems?: number } = {},

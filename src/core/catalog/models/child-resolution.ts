@@ -29,13 +29,13 @@ export type ArraySection = {
   readonly entries: readonly OfferedChildEntry[]
 }
 
-export type StrictChildResolution = {
+type StrictChildResolution = {
   readonly arraySections: readonly ArraySection[]
   readonly conditionalEntries: readonly ConditionalIntermediateEntry[]
 }
 
 /** The resources that may stand below a master data resource. `Failure` is a model that the catalog lacks. */
-export type ChildResolution<Failure = NotFoundError> = {
+type ChildResolution<Failure = NotFoundError> = {
   readonly arrayEntries: Result<readonly ChildModelEntry[], Failure>
   /** Keys that hold one object, which is a resource of its own. */
   readonly singularEntries: Result<readonly ChildModelEntry[], Failure>

@@ -6,7 +6,7 @@ import type { KvxPropertyName, KvxServiceName } from '#core/values/names/catalog
 import type { MasterDataElement } from './master-data-format.ts'
 
 /** A key inside the items of a model and what stands below it. */
-export type ChildSlot = {
+type ChildSlot = {
   readonly jsonKey: KvxPropertyName
   /** The key holds one object, not a list. */
   readonly singular: boolean
@@ -18,7 +18,7 @@ export type ChildSlot = {
 export type MasterDataElementTree = ReadonlyMap<string, readonly ChildSlot[]>
 
 /** Whether a key of the parent's items takes resources of the child's model. */
-export type ArrayElementSlotMatch =
+type ArrayElementSlotMatch =
   | { readonly kind: 'matched' }
   /** No master data holds the parent's model. */
   | { readonly kind: 'parentNotElement' }

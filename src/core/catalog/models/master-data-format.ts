@@ -84,7 +84,7 @@ export const createMasterDataJsonSchema = (): z.ZodType<MasterDataFormat | undef
     })
     .transform((file) => (file.hasMasterData ? { masterDataModelName: file.type, ...file.format } : undefined))
 
-export function validateElementBounds(element: ElementFields, sink: IssueSink): void {
+function validateElementBounds(element: ElementFields, sink: IssueSink): void {
   const { minimumItems, maximumItems, minimumValue, maximumValue } = element
   const refuse = (message: string, path: string[] = []) => sink.addIssue({ code: 'custom', path, message })
   if (minimumItems > maximumItems) refuse('minimumItems must be less than or equal to maximumItems')

@@ -26,7 +26,7 @@ export type MasterLink =
   { readonly kind: 'none' } | { readonly kind: 'optional' | 'required'; readonly modelName: KvxModelName }
 
 /** Master data is defined by the game team, user data is held for each player; the rest is run-time data and values. */
-export type ModelDataKind = 'masterData' | 'userData' | 'other'
+type ModelDataKind = 'masterData' | 'userData' | 'other'
 
 /** A property that holds values of another model. */
 export type ModelRef = {
@@ -37,7 +37,7 @@ export type ModelRef = {
   readonly condition?: RequirementCondition
 }
 
-export type ZuqRefFieldRefusal =
+type ZuqRefFieldRefusal =
   | { readonly reason: 'notTopLevelField' }
   | { readonly reason: 'notZuqField'; readonly catalogType: string }
   | { readonly reason: 'zuqFormatMismatch'; readonly catalogZuqFormat?: string }
@@ -56,7 +56,7 @@ type ModelRecord = {
   readonly dataKind: ModelDataKind
 }
 
-export type NamedModelProperty = ModelProperty & { readonly name: KvxPropertyName }
+type NamedModelProperty = ModelProperty & { readonly name: KvxPropertyName }
 
 /** One backend model of a service. */
 export class ModelCatalog extends recordClass<ModelRecord>() {

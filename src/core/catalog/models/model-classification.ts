@@ -4,7 +4,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { ModelCatalog } from './model-catalog.ts'
 
 /** Whether a model has records of its own, is a value of a transaction, or a value inside other records. */
-export type ModelClassification = 'rootModel' | 'actionModel' | 'nestedValue'
+type ModelClassification = 'rootModel' | 'actionModel' | 'nestedValue'
 
 /** Not to be confused with the one root model of a service, which `Catalog.isRootModel` tells. */
 export function classifyModel(model: ModelCatalog, catalog: Catalog): ModelClassification {

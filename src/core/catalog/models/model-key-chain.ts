@@ -13,7 +13,7 @@ export type ModelKey = {
 
 export type ModelKeySource = 'parentKey' | 'ownKey'
 
-export type ModelKeyChainEntry = { readonly key: ModelKey; readonly source: ModelKeySource }
+type ModelKeyChainEntry = { readonly key: ModelKey; readonly source: ModelKeySource }
 
 /** All keys that identify an entry of a model: those of its parents from the outside in, then its own. */
 export class ModelKeyChain {

@@ -10,10 +10,10 @@ export type CatalogTypeTerminal =
   | ModelTerminal
 
 /** The key of a model of the holder's own service. */
-export type KeyRefTerminal = { readonly kind: 'keyRef'; readonly targetModel: KvxModelName }
+type KeyRefTerminal = { readonly kind: 'keyRef'; readonly targetModel: KvxModelName }
 
 /** The resource name of a model, also of a service that the catalog does not describe. */
-export type ZuqRefTerminal = { readonly kind: 'zuqRef'; readonly service: KvxServiceName; readonly model: KvxModelName }
+type ZuqRefTerminal = { readonly kind: 'zuqRef'; readonly service: KvxServiceName; readonly model: KvxModelName }
 
 /** An object shaped by that model. */
 export type ModelTerminal = { readonly kind: 'model'; readonly service: KvxServiceName; readonly model: KvxModelName }
@@ -26,7 +26,7 @@ export type ParsedCatalogType = {
   readonly terminal: CatalogTypeTerminal
 }
 
-export const PREFIXES = { keyRef: 'key::', zuqRef: 'zuq::', modelSeparator: '::' } as const
+const PREFIXES = { keyRef: 'key::', zuqRef: 'zuq::', modelSeparator: '::' } as const
 
 const ARRAY_MARKER = '[]'
 
@@ -78,7 +78,7 @@ function parseKeyRef(text: string): KeyRefTerminal | undefined {
   return targetModel && { kind: 'keyRef', targetModel }
 }
 
-export function parseZuqRef(text: string): ZuqRefTerminal | null {
+function parseZuqRef(text: string): ZuqRefTerminal | null {
   if (!text.startsWith(PREFIXES.zuqRef)) return null
   const [segment, name, ...rest] = text.slice(PREFIXES.zuqRef.length).split(PREFIXES.modelSeparator)
   if (segment === undefined || name === undefined || rest.length > 0) return null

@@ -16,7 +16,7 @@ import {
 } from './catalog-requirement-evaluation.ts'
 
 /** A field is hidden when the values of its row exclude it, and open when values that are not known yet decide. */
-export type FieldVisibility = 'shown' | 'hidden' | 'open'
+type FieldVisibility = 'shown' | 'hidden' | 'open'
 
 type Field = ConditionedField & { readonly name: KvxPropertyName }
 

@@ -19,7 +19,7 @@ export type SchemaPathFailure =
       readonly actualKind: CatalogSchemaType['kind']
     }
 
-export type ResolvedSchemaPath = {
+type ResolvedSchemaPath = {
   readonly property: CatalogSchemaSlot
   /** The inner model that holds the property; absent at the top level. */
   readonly owner?: InnerModelSchemaType

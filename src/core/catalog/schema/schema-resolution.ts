@@ -17,7 +17,7 @@ import { CatalogSchemaError, type CatalogSchemaSlot, CatalogSchemaType } from '.
 export type SchemaMode = 'masterData' | 'userData'
 
 /** The models whose properties are being resolved, outermost first. */
-export type SchemaResolutionContext = readonly ModelCatalog[]
+type SchemaResolutionContext = readonly ModelCatalog[]
 
 export type ResolvableField = CatalogTypedField & { readonly zuqFormat?: ZuqFormat }
 
@@ -90,7 +90,7 @@ function modelArrayElement({ parsedType: { depth, terminal } }: ModelProperty): 
   return isTransactionActionModelRef(terminal.service, terminal.model) ? undefined : terminal
 }
 
-export function resolveModelArrayType({
+function resolveModelArrayType({
   terminal,
   ...place
 }: Place & { readonly terminal: ModelTerminal }): Result<CatalogSchemaType, CatalogSchemaError> {

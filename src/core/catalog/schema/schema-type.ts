@@ -37,7 +37,7 @@ export type InnerModelSchemaType = {
 }
 
 /** One list of model entries in user data, whatever the array depth of the field. */
-export type ModelArraySchemaType = {
+type ModelArraySchemaType = {
   readonly kind: 'modelArray'
   readonly elementService: KvxServiceName
   readonly elementModel: KvxModelName

@@ -50,7 +50,7 @@ export function issueAt({
   return enumIssue
 }
 
-export function scalarIssue({
+function scalarIssue({
   value,
   elementType,
   path,
@@ -88,7 +88,7 @@ export function scalarIssue({
 }
 
 /** A number of a list that lies outside the range of the list's element. */
-export type NumericRangeViolation = { readonly index: number; readonly value: number } & (
+type NumericRangeViolation = { readonly index: number; readonly value: number } & (
   | { readonly kind: 'belowMinimum'; readonly minimum: NumericBoundary }
   | { readonly kind: 'aboveMaximum'; readonly maximum: NumericBoundary }
 )

@@ -13,7 +13,7 @@ import { CatalogTypedField } from './catalog-value.ts'
 import type { CatalogValueIssue } from './catalog-value-issues.ts'
 
 /** The backend takes times as milliseconds since 1970; people and projects write them as text. */
-export type LoweredTimestamps = { readonly value: StaticValue; readonly isConverted: boolean }
+type LoweredTimestamps = { readonly value: StaticValue; readonly isConverted: boolean }
 
 /** A value that is no time, or no list of the given depth, stays as it is. */
 export function lowerTimestamps(value: StaticValue, arrayDepth: number): LoweredTimestamps {
@@ -31,7 +31,7 @@ export function lowerTimestamps(value: StaticValue, arrayDepth: number): Lowered
 }
 
 /** Whether a value of the type can hold a time, at any depth. */
-export const containsModelTimestamp = ({ terminal }: ParsedCatalogType, catalog: Catalog): boolean => {
+const containsModelTimestamp = ({ terminal }: ParsedCatalogType, catalog: Catalog): boolean => {
   if (terminal.kind === 'primitive') return terminal.primitiveType === 'timestamp'
   const model = terminal.kind === 'model' ? catalog.getModel(terminal.service, terminal.model) : undefined
   return model !== undefined && modelHasTimestamp(model, catalog)

@@ -35,13 +35,13 @@ export type StaticSlotError = { readonly kind: 'perParameter'; readonly paramete
 )
 
 /** The value may be right, but does not look like it. */
-export type StaticSlotWarning = {
+type StaticSlotWarning = {
   readonly kind: 'sourceStateWarning'
   readonly code: 'zuqFormatMismatch'
   readonly parameterName: BindingParameterPath
 } & ZuqRefValueIssue
 
-export type StaticSlotFindings = {
+type StaticSlotFindings = {
   readonly errors: readonly StaticSlotError[]
   readonly warnings: readonly StaticSlotWarning[]
 }
@@ -54,7 +54,7 @@ export type StaticSlotValue = {
   readonly owner: 'binding' | 'arrayElement'
 }
 
-export type StaticValueValidationContext = { findSlotIssues(input: StaticSlotValue): StaticSlotFindings }
+type StaticValueValidationContext = { findSlotIssues(input: StaticSlotValue): StaticSlotFindings }
 
 export const createStaticValueValidationContext = (mode: StaticValueMode): StaticValueValidationContext => ({
   findSlotIssues({ parameterName, value, slot, owner }) {

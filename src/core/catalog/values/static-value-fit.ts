@@ -14,7 +14,7 @@ export const validateStaticValue = (value: StaticValue, field: CatalogTypedField
   issueAt({ value, type: field.parsedType, elementType: CatalogValue.elementTypeOf(field) })
 
 /** Why generated code cannot write a value as a literal. The path leads into the value. */
-export type StaticLiteralIssue = StaticPropertyValueIssue & { readonly path: ValuePath }
+type StaticLiteralIssue = StaticPropertyValueIssue & { readonly path: ValuePath }
 
 /** Values that generated code writes as literals of a catalog type. */
 export const StaticLiteral = {
@@ -69,7 +69,7 @@ export type ListEntry =
   | { readonly kind: 'fields'; readonly fields: readonly { readonly name: string; readonly source: EntrySource }[] }
 
 /** `catalogType` is the type of one element but for a type that is no list. */
-export type ListEntriesIssue = { readonly catalogType: string } & (
+type ListEntriesIssue = { readonly catalogType: string } & (
   | { readonly kind: 'listEntriesNotList' }
   | { readonly kind: 'listEntryNotScalar'; readonly value: StaticValue }
   | { readonly kind: 'entryValueInvalid'; readonly issue: StaticLiteralIssue }

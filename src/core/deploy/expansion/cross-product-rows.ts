@@ -9,7 +9,7 @@ import type { BindingExpansionWarning } from './expansion-warnings.ts'
 import { collectUnplacedParents, indexReverseRowScope } from './reverse-row-scope.ts'
 import { diagnoseUnplacedDefinitions, diagnoseUnplacedSources } from './unplaced-rows/unplaced-diagnostics.ts'
 
-export type ExpandedRows = {
+type ExpandedRows = {
   readonly entries: readonly ExpandedEntry[]
   readonly warnings: readonly BindingExpansionWarning[]
 }

@@ -6,7 +6,7 @@ import type { BindingExpansionWarning } from './expansion-warnings.ts'
 import { expandProgramForInstance } from './programs/expand-program.ts'
 import { type ExpandedSlot, expandBindingsForInstance } from './slot-bindings.ts'
 
-export type ExpandedInstance = {
+type ExpandedInstance = {
   readonly entry: ExpandedEntry
   readonly warnings: readonly BindingExpansionWarning[]
 }

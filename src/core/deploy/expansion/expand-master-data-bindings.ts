@@ -52,7 +52,7 @@ export function* expandMasterDataBindings(input: ExpansionInput): Steps<Expansio
 }
 
 /** The resource whose mount leads into another package; nothing for one that stays in its own. */
-export function resourceNonLocalMountSource(
+function resourceNonLocalMountSource(
   { pkg }: Pick<PackageReadScope, 'pkg'>,
   resource: MasterDataResource,
 ): NonLocalMountSource | undefined {

@@ -50,7 +50,7 @@ export type ExpansionInput = {
 }
 
 /** What expressions have calculated with, for the warnings about rows that are missing there. */
-export class ExpressionContext {
+class ExpressionContext {
   readonly #selectors = new Map<string, AggregationSelector>()
 
   get aggregatedSelectors(): Iterable<AggregationSelector> {
@@ -113,7 +113,7 @@ export type BindingExpansionContext = ExpansionInput & {
   readonly groups: readonly ActionGroupContext[]
 }
 
-export type ActionGroupContext = {
+type ActionGroupContext = {
   readonly propertyName: KvxPropertyName
   readonly slot: MasterDataProgramSlot
   readonly context: BindingExpansionContext
@@ -142,7 +142,7 @@ export function createExpansionContext(input: ExpansionInput, instanceView: Inst
 }
 
 /** The context in which the program of an action property is the only thing to fill. */
-export const actionGroupScope = (
+const actionGroupScope = (
   context: BindingExpansionContext,
   { propertyName, program }: ActionPropertyBindings,
 ): BindingExpansionContext => {

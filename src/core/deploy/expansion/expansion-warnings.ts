@@ -37,7 +37,7 @@ export type TransformCallSite = {
 export type TransformRef = { readonly transformPackageId: PackageId; readonly transformId: ActionTransformId }
 
 /** The call cannot be made for the row, or not as it is written. */
-export type TransformArgumentWarning = TransformCallSite &
+type TransformArgumentWarning = TransformCallSite &
   (
     | {
         readonly kind: 'transformArgumentValueMismatch'

@@ -10,7 +10,7 @@ import type { BindingExpansionWarning } from './expansion-warnings.ts'
 import { diagnoseUnplacedDefinitions, diagnoseUnplacedSources } from './unplaced-rows/unplaced-diagnostics.ts'
 
 /** Rows that are chosen by the references of their parent rows. */
-export type ReverseRowScopeIndex = {
+type ReverseRowScopeIndex = {
   readonly parentId: MasterDataResourceId
   /** The parent rows that refer to a row, in their order. */
   readonly byChild: ReadonlyMap<MountedRow, readonly MountedRow[]>
@@ -61,7 +61,7 @@ export function indexReverseRowScope(
 const sharesAnId = (rows: readonly MountedRow[], selection: RowSelection): boolean =>
   rows.some(({ id }) => selection.lookupExactId(id).kind === 'ambiguous')
 
-export type UnplacedParents = {
+type UnplacedParents = {
   readonly entries: readonly ExpandedEntry[]
   readonly warnings: readonly BindingExpansionWarning[]
   /** The definitions of the resource have been looked at, so that nobody need do it again. */

@@ -87,7 +87,7 @@ export type ElementWarning =
       } & WarnedFieldPlace)
 
 /** Of a namespace or what stands beside its master data. The catalog may ask for more than the backend does. */
-export type RequiredPropertiesWarning = OfResource & {
+type RequiredPropertiesWarning = OfResource & {
   readonly kind: 'requiredPropertiesMissing'
   /** In the order of the model, as in "notification.gateway". */
   readonly fieldPaths: readonly string[]

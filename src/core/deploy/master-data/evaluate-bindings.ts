@@ -35,7 +35,7 @@ import type { BuildRefusalError } from './build-errors.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 import { materializeActionPropertyTransforms } from './materialize-transforms.ts'
 
-export type EvaluationContext = {
+type EvaluationContext = {
   readonly scope: BuildScope
   readonly instanceResolver: DeployInstanceResolver
   readonly subtree: MasterDataResourceCollection
@@ -91,7 +91,7 @@ function* expandResourceBindings(
 }
 
 /** Each step needs what those before it have filled: a resource name takes its namespace from the parents' keys. */
-export function evaluateResourceBindingSteps(
+function evaluateResourceBindingSteps(
   resource: MasterDataResource,
   expandedBindings: ExpandedBindings,
   context: EvaluationContext,
@@ -147,7 +147,7 @@ function transformSelectionWarnings(
 type Unsupported = UnsupportedBindingWarning & { readonly actionProperty?: string }
 
 /** A resource without rows is written once, with what is fixed. */
-export function buildUnmountedSingleEntryBindings(
+function buildUnmountedSingleEntryBindings(
   { id: resourceId, bindings, actionProgram, actionPropertyBindings: groups }: ExpandableResource,
   { catalog }: Pick<BuildScope, 'catalog'>,
 ): Result<UnmountedBindingExpansion, BuildRefusalError> {

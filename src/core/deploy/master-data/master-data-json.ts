@@ -21,7 +21,7 @@ export type MasterDataBuildResult = {
   readonly masterDataType: KvxModelName
 }
 
-export type TracedMasterData = { readonly result: MasterDataBuildResult; readonly trace: RowTraceLog }
+type TracedMasterData = { readonly result: MasterDataBuildResult; readonly trace: RowTraceLog }
 
 /** Writes the version of the format, then one list for each of its elements. */
 export function* traceKvxMasterDataJson(

@@ -24,7 +24,7 @@ import { type FinishedMasterData, finalizeMasterDataBuild } from './finalize-mas
 export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
 
 /** The master data of a root with all that is known of its rows, or why there is none. */
-export type RootBuild = TracedRootBuild | RefusedRootBuild
+type RootBuild = TracedRootBuild | RefusedRootBuild
 
 /** The resources of a package from which master data is built, each with all that stands below it. */
 export const masterDataRootsOf = (pkg: Package, catalog: Catalog): readonly MasterDataResource[] =>
@@ -78,7 +78,7 @@ function* buildRoot(root: MasterDataRoot): Steps<ExplainedResult<RootBuild>> {
   return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
 }
 
-export function* traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): Steps<RootBuild> {
+function* traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): Steps<RootBuild> {
   const { validRoot, filteredResources: subtree, scope } = prepareMasterDataBuildInputs(root)
   const { service, masterData } = resolveMasterDataBuildService(validRoot.location, scope.catalog)
   const graph = prepareMasterDataBuildGraph(scope, subtree)

@@ -48,7 +48,7 @@ import { PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
 
 /** A resource whose rows send action properties that overlays fill. */
-export type MaterializedResource = {
+type MaterializedResource = {
   readonly resource: MasterDataResource
   readonly scope: BuildScope
   readonly instanceResolver: DeployInstanceResolver
@@ -65,7 +65,7 @@ export const materializeActionPropertyTransforms = (
   )
 
 /** Gives the actions of one property's transforms to each row, in place of its own or after them. */
-export function materializeBinding(
+function materializeBinding(
   { target, selection }: TransformResolution,
   expandedBindings: ExpandedBindings,
   materialized: MaterializedResource,

@@ -36,7 +36,7 @@ export function computeAggregationContext(
 }
 
 /** Elements of inline lists that were read and are not sent, or not under an id of their own. */
-export function collectOwnedAggregationWarnings(
+function collectOwnedAggregationWarnings(
   { pkg, project }: Pick<ProjectPackage, 'pkg' | 'project'>,
   selectors: Iterable<AggregationSelector>,
 ): readonly AggregationWarning[] {

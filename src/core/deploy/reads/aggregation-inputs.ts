@@ -9,7 +9,7 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 
 /** Rows of a type that the package reads under several names. */
-export type AmbiguousTypeRows = {
+type AmbiguousTypeRows = {
   readonly typeId: DomainTypeId
   readonly typeNames: readonly DomainTypeName[]
   readonly rowIds: readonly MountedRowId[]

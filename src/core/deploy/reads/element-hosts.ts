@@ -46,7 +46,7 @@ export function matchElementHosts(child: RowWithOrigin, ancestor: RowWithOrigin)
 }
 
 /** Decides only where the list of one stands inside the elements of the other. */
-export function matchNestedElementHost(child: RowWithOrigin, ancestor: RowWithOrigin): boolean | undefined {
+function matchNestedElementHost(child: RowWithOrigin, ancestor: RowWithOrigin): boolean | undefined {
   const [row, above] = [child.instance, ancestor.instance]
   if (row.kind !== 'inlineElement' || above.kind !== 'inlineElement') return undefined
   const [schema, outer] = [row.schema, above.schema]

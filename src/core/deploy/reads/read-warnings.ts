@@ -155,7 +155,7 @@ export type WarningRowSource =
     }
 
 /** The scope that pairs rows: as a person chose it, or as it follows from the ancestors. */
-export type WarningRowScope =
+type WarningRowScope =
   | AuthoredRowScope
   | {
       readonly kind: 'inferred'

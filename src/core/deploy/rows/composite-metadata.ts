@@ -71,14 +71,14 @@ export function resolveCompositeMetadataTarget(
   return { properties: classPropertiesOf(plan), ctx: resolver.identityContext, rows, compositeKey }
 }
 
-export type CompositeMetadataMembers =
+type CompositeMetadataMembers =
   | { readonly kind: 'ok'; readonly members: readonly MetadataMember[] }
   | { readonly kind: 'failure'; readonly failedMember: PropertyName | PropertyId }
 
 type MemberOwner = Pick<CompositeMetadataTarget, 'properties' | 'ctx'>
 
 /** In the order in which the members make up an id. */
-export function collectCompositeMetadataMembers(
+function collectCompositeMetadataMembers(
   compositeKey: readonly PropertyId[],
   row: Pick<MountedRow, 'getValue'>,
   owner: MemberOwner,
@@ -95,7 +95,7 @@ export function collectCompositeMetadataMembers(
 }
 
 /** A reference gives the id under which its row is sent. */
-export function resolveCompositeMetadataMemberValue(
+function resolveCompositeMetadataMemberValue(
   memberId: PropertyId,
   rawValue: StaticValue | undefined,
   { properties, ctx }: MemberOwner,
@@ -122,7 +122,7 @@ export function resolveDisplayItemMetadataProperties(
   return carriers?.length ? carriers : undefined
 }
 
-export type KeyMetadataWriting = BuiltRowSite & {
+type KeyMetadataWriting = BuiltRowSite & {
   readonly instanceJson: MutableStructuredValue
   readonly model: ModelCatalog
   readonly catalog: Catalog

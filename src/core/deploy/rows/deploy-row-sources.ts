@@ -172,7 +172,7 @@ type DeployElementRows = {
 }
 
 /** The elements of a list in the rows that hold it; each answers to the other ids of its host row too. */
-export function deployElementRows(hostRows: readonly DeployIdentityRow[], slot: InlineElementSlot): DeployElementRows {
+function deployElementRows(hostRows: readonly DeployIdentityRow[], slot: InlineElementSlot): DeployElementRows {
   const found = hostRows.map((host) => ({ host, ...enumerateInlineElementRows(host.instance.record, slot) }))
   return {
     rows: found.flatMap(({ host, rows }) =>

@@ -14,7 +14,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { storedRowIdKey } from './composed-identity-issues.ts'
 
 /** Which packages cannot be sent, because rows lack an id of their own. */
-export class ProjectDeployIdentityScope {
+class ProjectDeployIdentityScope {
   readonly #project: Project
   readonly #blockers = new Map<PackageId, IdentitySendBlocker | null>()
 

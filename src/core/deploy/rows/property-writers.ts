@@ -14,7 +14,7 @@ import { iterateResourceBindingAccess } from '#core/rows/binding-access/resource
 import { assertNever } from '#core/values/invariant.ts'
 
 /** Whether a property is written can only be told with the catalog. */
-export type WriterScope = PackageReadScope & { readonly catalog: Catalog }
+type WriterScope = PackageReadScope & { readonly catalog: Catalog }
 
 /** What player data writes back into rows. `among` stands for the user data of the package. */
 export function writersOf(
@@ -73,7 +73,7 @@ type BindingOf<Writer> = Writer extends UserDataWriter
   : never
 
 /** Which binding writes a property; nothing for one that fills elements of a list. */
-export function writerBindingOf({
+function writerBindingOf({
   writer,
   location,
 }: Pick<ResourceBindingWrite, 'writer' | 'location'>): BindingOf<UserDataWriter> | undefined {

@@ -53,7 +53,7 @@ export function buildDeployTemplate(deployed: DeployedPackage): DeployTemplateRe
 }
 
 /** The roots of one service. One that cannot be deployed is told once, however many roots it has. */
-export function judgeServiceRoots(
+function judgeServiceRoots(
   { scope, warnings }: DeployTemplateBuildContext,
   serviceName: KvxServiceName,
   roots: readonly MasterDataResource[],

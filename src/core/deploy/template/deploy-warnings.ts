@@ -77,7 +77,7 @@ type OfDeployId = OfDeployedRow & {
 }
 
 /** Other faults have kinds of their own, or are told by the build. */
-export type OverlayCallIssue = Exclude<
+type OverlayCallIssue = Exclude<
   ActionPropertyTransformDiagnostic,
   { readonly kind: 'orphanedTarget' | 'replaceConflict' | 'transformNotFound' }
 >
@@ -189,7 +189,7 @@ export type DeployTemplateWarning<Kind extends DeployTemplateWarningKind = Deplo
 }[Kind]
 
 /** Warnings that refusals of a build may explain. */
-export type ExplainedWarning = DeployTemplateWarning<
+type ExplainedWarning = DeployTemplateWarning<
   { [K in DeployTemplateWarningKind]: 'refusals' extends keyof WarningFields[K] ? K : never }[DeployTemplateWarningKind]
 >
 

@@ -10,7 +10,7 @@ import { parseJson } from '#core/values/json/parse-json.ts'
 import { type KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 
 /** A request that the backend runs for players, such as to give them an item. */
-export type DeployedAction = {
+type DeployedAction = {
   readonly service: KvxServiceName
   readonly request: Readonly<Record<string, unknown>>
 }

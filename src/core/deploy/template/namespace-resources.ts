@@ -90,7 +90,7 @@ function buildNamespaceContent(
 }
 
 /** Master data that cannot be built is told and left out; the namespace stays in the template. */
-export function buildMasterDataSettingsResource(
+function buildMasterDataSettingsResource(
   context: DeployTemplateBuildContext,
   root: MasterDataResource,
   namespace: DeployedNamespace,
@@ -137,7 +137,7 @@ export function buildMasterDataSettingsResource(
   })
 }
 
-export function buildNamespaceChildResources(
+function buildNamespaceChildResources(
   context: DeployTemplateBuildContext,
   root: MasterDataResource,
   namespace: DeployedNamespace,
@@ -169,7 +169,7 @@ function reportUnsupported(
   }
 }
 
-export function buildNamespaceChildResource(
+function buildNamespaceChildResource(
   context: DeployTemplateBuildContext,
   child: MasterDataResource,
   namespace: DeployedNamespace,

@@ -6,7 +6,7 @@ import { Result } from '#core/values/result.ts'
 import type { GeneratedResource } from './template-yaml.ts'
 
 /** What the backend knows a resource by: an update keeps a resource as long as both stay. */
-export type DeployResourceIdentity = {
+type DeployResourceIdentity = {
   /** Its key in the template. */
   readonly resourceName: string
   readonly resourceType: string

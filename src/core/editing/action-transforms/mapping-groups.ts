@@ -8,7 +8,7 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 export type MappingEntry = { readonly mapping: OutputParameterMapping; readonly index: number }
 
 /** All that fills one field of a request. */
-export type MappingGroup<Slot extends CatalogSchemaSlot = CatalogSchemaSlot> = {
+type MappingGroup<Slot extends CatalogSchemaSlot = CatalogSchemaSlot> = {
   readonly topLevel: KvxPropertyName
   /** Absent when the request has no such field. */
   readonly schemaParam?: Slot

@@ -6,17 +6,17 @@ import { gradeTransformCatalogAssignment } from '#core/transforms/transform-chec
 
 type MappingKind = OutputParameterMapping['kind']
 
-export type MappingKindOffer =
+type MappingKindOffer =
   | { readonly kind: 'parameter'; readonly compatibleParameters: readonly ActionTransformParameter[] }
   | { readonly kind: 'static' | 'placeholder' | 'resourceKey' }
   /** With the key of the resource that is taken first. */
   | { readonly kind: 'mountedResourceProperty'; readonly resourceRefKey: string }
 
-export type AvailableMappingKind =
+type AvailableMappingKind =
   | { readonly status: 'offered'; readonly offer: MappingKindOffer }
   | { readonly status: 'unavailable'; readonly kind: MappingKind; readonly reason?: 'noCompatibleParameters' }
 
-export type MappingKindOffers = {
+type MappingKindOffers = {
   readonly compatibleParams: readonly ActionTransformParameter[]
   readonly availableKinds: readonly AvailableMappingKind[]
 }

@@ -20,7 +20,7 @@ import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { withSuitedConditions } from './condition-changes.ts'
 import { rebaseTransform, type TransformEdit } from './rebase-transform.ts'
 
-export type NewActionTransform = {
+type NewActionTransform = {
   /** Made before the command, which may run again. */
   readonly id: ActionTransformId
   /** As it was typed. */

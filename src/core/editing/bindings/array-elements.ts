@@ -25,7 +25,7 @@ export type ArrayElement = {
   readonly nestedBindings: Bindings
 }
 
-export type ArrayEditFailure =
+type ArrayEditFailure =
   | StaticExpansionIssue
   /** Something else than a fixed list fills it. */
   | { readonly kind: 'notAnEnabledArray'; readonly path: BindingParameterPath }

@@ -10,7 +10,7 @@ import {
 } from '#core/values/paths/property-path.ts'
 
 /** What the bindings of a draft hold at a place, also inside a fixed value. */
-export type BindingDraftReader<Binding extends ValueBinding = RuntimeValueBinding> = {
+type BindingDraftReader<Binding extends ValueBinding = RuntimeValueBinding> = {
   readonly at: (path: BindingParameterPath) => Binding | ReturnType<typeof staticValueBinding> | undefined
   /** In their order, without one of the whole place. */
   readonly below: (path: BindingParameterPath) => readonly Binding[]

@@ -10,7 +10,7 @@ import type { MasterDataResourceId, PropertyId } from '#core/values/names/identi
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
-export type MountChange = {
+type MountChange = {
   /** As it stands before the change. */
   readonly resource: MasterDataResource
   /** The rows that it is to read; without them it reads those of its nearest ancestor that has some. */

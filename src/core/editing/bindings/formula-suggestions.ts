@@ -17,7 +17,7 @@ import { inlineListsOf } from './inline-mount-options.ts'
 export type FormulaParameter = { readonly name: BindingParameterPath; readonly type: CatalogSchemaType }
 
 /** Rows that a formula can sum up. */
-export type FormulaType = {
+type FormulaType = {
   readonly name: string
   readonly selector: AggregationSelector
   readonly properties: readonly {
@@ -84,7 +84,7 @@ export const storedFormula = (typed: string, types: readonly FormulaType[]): Exp
   })
 
 /** What is being typed in a formula, and the text from `start` to the caret that narrows it down. */
-export type FormulaPlace = { readonly start: number; readonly filter: string } & (
+type FormulaPlace = { readonly start: number; readonly filter: string } & (
   | { readonly kind: 'parameter' | 'functionName' | 'typeArgument' }
   | { readonly kind: 'propertyArgument'; readonly typeName: string }
 )
@@ -111,7 +111,7 @@ export function formulaPlaceAt(formula: string, caret: number): FormulaPlace | u
   return name === null ? undefined : { kind: 'functionName', ...placed(name[1]) }
 }
 
-export type FormulaVocabulary = {
+type FormulaVocabulary = {
   readonly parameters: readonly FormulaParameter[]
   readonly types: readonly FormulaType[]
 }

@@ -8,14 +8,14 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** Where a person can say that the value of a field comes from, in the order in which it is offered. */
-export const SWITCHABLE_KINDS = ['static', 'domainProperty', 'expression', 'placeholder'] as const
+const SWITCHABLE_KINDS = ['static', 'domainProperty', 'expression', 'placeholder'] as const
 
 export type SwitchableKind = (typeof SWITCHABLE_KINDS)[number]
 
 export const isSwitchableBindingKind = (kind: string): kind is SwitchableKind =>
   SWITCHABLE_KINDS.some((switchable) => switchable === kind)
 
-export type KindSwitch = {
+type KindSwitch = {
   readonly newKind: SwitchableKind
   readonly path: BindingParameterPath
   /** What the field holds now. */
@@ -26,7 +26,7 @@ export type KindSwitch = {
   readonly choices: readonly BindableProperty[]
 }
 
-export type KindSwitchOutcome =
+type KindSwitchOutcome =
   | { readonly kind: 'set'; readonly value: RuntimeValueBinding }
   /** The field is left without a value until one is entered. */
   | { readonly kind: 'unset' }

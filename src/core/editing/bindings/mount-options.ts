@@ -26,10 +26,10 @@ export type LocalMountOption = NamedType & {
   readonly mountPath: MountPath
 }
 
-export type InlineMountOption = LocalMountOption & { readonly propertyNames: InlineList['propertyNames'] }
+type InlineMountOption = LocalMountOption & { readonly propertyNames: InlineList['propertyNames'] }
 
 /** A type of another package, whose rows are sent through an extension that choosing it makes. */
-export type DependencyMountOption = NamedType & {
+type DependencyMountOption = NamedType & {
   readonly key: string
   readonly packageId: PackageId
 } & (
@@ -106,7 +106,7 @@ function mountPathTo(
 }
 
 /** What choosing an option does. */
-export type MountDecision =
+type MountDecision =
   | { readonly kind: 'mount'; readonly mountPath: MountPath | undefined }
   /** The type gets an extension first, which is then mounted. */
   | { readonly kind: 'mountThroughNewOverlay'; readonly mountPath: DependencyMountPath }

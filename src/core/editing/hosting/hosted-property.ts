@@ -10,7 +10,7 @@ import { type EnsureCommand, ensureMasterDataEditing } from './ensure-editing.ts
 
 type HostedProperty = { readonly hosting: EnsureCommand; readonly property: NewProperty }
 
-export type AddedHostedProperty = {
+type AddedHostedProperty = {
   /** The extension that has the property. */
   readonly typeId: DomainTypeId
   readonly propertyId: PropertyId

@@ -18,12 +18,12 @@ export type HostingRouteFailure =
   /** It leads to the rows of another type. */
   | { readonly kind: 'sourceMismatch'; readonly actual: PackageTypeKey }
 
-export type HostingRoute =
+type HostingRoute =
   | { readonly kind: 'resolved'; readonly storedSourcePackage: Package }
   | { readonly kind: 'refused'; readonly failure: HostingRouteFailure }
 
 /** Which packages are searched for a declaration: all, or those that a package reaches. */
-export type SourceScope = { readonly project: Project; readonly reader?: Package }
+type SourceScope = { readonly project: Project; readonly reader?: Package }
 
 export function resolveStoredSourceDeclaration(
   { project, reader }: SourceScope,

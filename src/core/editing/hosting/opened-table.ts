@@ -26,7 +26,7 @@ export type HostingNotice =
   | { readonly kind: 'refused'; readonly error: ApplicationError }
 
 /** The rows that a page shows, or why there are none. */
-export type OpenedTable =
+type OpenedTable =
   | { readonly kind: 'blocked'; readonly reason: TableIssue }
   | {
       readonly kind: 'rows'

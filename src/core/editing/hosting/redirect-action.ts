@@ -3,7 +3,7 @@ import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { EditingTargetResolution, HostCandidate, HostingCycleRefusal } from './editing-targets.ts'
 
 /** What an editor does with rows of a package that cannot be edited. */
-export type RedirectAction =
+type RedirectAction =
   /** Shows the type as the host declares it. */
   | { readonly kind: 'navigate'; readonly host: PackageId; readonly ownTypeId: DomainTypeId }
   /** Shows the rows in the host, which gets the dependencies that it needs with the first edit. */

@@ -24,7 +24,7 @@ import { withRowIdsOf } from './disk-row-ids.ts'
 import { inTypesOf } from './disk-types.ts'
 
 /** A row of a package, or what it changes in a row of another one, in one form for both. */
-export type RowOnDisk = {
+type RowOnDisk = {
   readonly type: PackageTypeKey
   readonly id: DomainTypeInstanceId
   readonly values: InstanceValues
@@ -36,12 +36,12 @@ export type RowOnDisk = {
   readonly ownId?: DomainTypeInstanceId | 'keyed'
 }
 
-export type RowChange = { readonly row: RowOnDisk; readonly propertyId?: PropertyId }
+type RowChange = { readonly row: RowOnDisk; readonly propertyId?: PropertyId }
 
 const METADATA = ['name', 'version'] as const
 
 /** A package was given another name or version. */
-export type MetadataChange = { readonly member: (typeof METADATA)[number]; readonly onDisk: string }
+type MetadataChange = { readonly member: (typeof METADATA)[number]; readonly onDisk: string }
 
 /** What changed on disk: a value, a row as a whole, the package's name or version, or something else in it. */
 export type DiskChange = InPackage & (RowChange | { readonly row?: never; readonly metadata?: MetadataChange })

@@ -12,7 +12,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** How a request to show the rows of a type in a package is served. */
-export type MasterDataEditorRoute =
+type MasterDataEditorRoute =
   | {
       readonly kind: 'resolved'
       /**
@@ -40,7 +40,7 @@ const UNKNOWN_TYPE: MasterDataEditorRoute = {
   reason: { kind: 'typeUnresolved', failure: 'canonicalOwnerMissing' },
 }
 
-export function resolveDomainTypeSourceRoute({
+function resolveDomainTypeSourceRoute({
   project,
   packageId,
   domainTypeId,
@@ -59,7 +59,7 @@ export function resolveDomainTypeSourceRoute({
   return isGone ? { kind: 'blocked', reason: { kind: 'typeMissing' } } : UNKNOWN_TYPE
 }
 
-export function resolveDeclaredRoute(pkg: Package, { id }: DomainType, project: Project): MasterDataEditorRoute {
+function resolveDeclaredRoute(pkg: Package, { id }: DomainType, project: Project): MasterDataEditorRoute {
   const snapshot = projectSnapshotReaderFor(project).getCompiledSnapshotById(pkg, id)
   const canonical = snapshot?.canonicalType
   if (snapshot === undefined || canonical === undefined) return UNKNOWN_TYPE
@@ -77,7 +77,7 @@ export function resolveDeclaredRoute(pkg: Package, { id }: DomainType, project: 
 }
 
 /** For rows of a type that their package does not declare. */
-export function resolveUndeclaredRoute(pkg: Package, rowType: PackageTypeKey, project: Project): MasterDataEditorRoute {
+function resolveUndeclaredRoute(pkg: Package, rowType: PackageTypeKey, project: Project): MasterDataEditorRoute {
   const resolution = InstanceTypeResolution.resolve({ project, rowPackage: pkg, type: rowType })
   if (resolution.kind !== 'resolved') {
     return { kind: 'blocked', reason: { kind: 'typeUnresolved', failure: resolution.kind } }

@@ -44,7 +44,7 @@ export type IndexTable = {
 }
 
 /** How many rows a package has added to the type. */
-export type RowAuthor = {
+type RowAuthor = {
   readonly packageId: PackageId
   readonly count: number
   /** By the package of the table, which sees no others. */

@@ -8,7 +8,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { type MasterDataEditorRequest, resolveMasterDataEditorRouteContext } from './editor-routes.ts'
 
 /** Who keeps changes of the rows where their own package cannot, and why nobody does. */
-export type IndexTableEditing = { readonly host?: HostCandidate; readonly issue?: TableIssue }
+type IndexTableEditing = { readonly host?: HostCandidate; readonly issue?: TableIssue }
 
 const EDITABLE: IndexTableEditing = {}
 

@@ -33,7 +33,7 @@ type ClosureRequest<Refusal> = {
 }
 
 /** A project with the pins of what was fetched for it. */
-export type CompletedProject = { readonly project: Project; readonly lockEntries: readonly ProjectLockEntry[] }
+type CompletedProject = { readonly project: Project; readonly lockEntries: readonly ProjectLockEntry[] }
 
 /** Fetches what an edit made the project depend on, and all that this needs. What was missing before stays missing. */
 export async function fetchDependencyClosure<Refusal extends TaggedRecord = ApplicationError>({

@@ -28,7 +28,7 @@ export type InstallSourceFailure = {
 }
 
 /** A folder of a repository, as its page shows it. */
-export type GitHubLocation = {
+type GitHubLocation = {
   readonly owner: string
   readonly repo: string
   /** A branch, a tag or a commit. */
@@ -114,7 +114,7 @@ type LocationBinding = {
 }
 
 /** The feature at the commit that the catalog was checked with. */
-export function bindGitHubLocation({
+function bindGitHubLocation({
   featureId,
   location,
   recorded,
@@ -156,7 +156,7 @@ export function featureDependencyFailure(features: readonly InstallCandidate[]):
 
 type InstallableFeature = { readonly id: PackageId; readonly installSource: FeatureInstallSource }
 
-export type FeatureUpdatePlan<Feature> = {
+type FeatureUpdatePlan<Feature> = {
   readonly feature: Feature
   /** The package that declares the dependency on it. */
   readonly targetPackageId: PackageId

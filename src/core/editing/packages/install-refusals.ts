@@ -25,15 +25,15 @@ import { Result } from '#core/values/result.ts'
 import type { InstallPlanFailure } from './feature-install-plan.ts'
 
 /** What has to happen before an installed package can leave the project, as a refusal offers it. */
-export type PackageRelease = Extract<
+type PackageRelease = Extract<
   InstalledPackageRelease,
   { readonly kind: 'keptByReadOnlyPackages' | 'unreferencedInstalledPackage' | 'dependencyDeletions' }
 >
 
 /** The parts of a refusal that say how the installed package can leave. */
-export type PackageRemovals = { readonly context: MessageContext; readonly detail?: PackageRelease }
+type PackageRemovals = { readonly context: MessageContext; readonly detail?: PackageRelease }
 
-export function releasePlanToRemovals(plan: InstalledPackageRelease): PackageRemovals {
+function releasePlanToRemovals(plan: InstalledPackageRelease): PackageRemovals {
   switch (plan.kind) {
     case 'absent':
     case 'persistedReadOnly':
@@ -66,7 +66,7 @@ export function installedPackageRemovals(of: InstalledPackage): PackageRemovals 
     : { context, ...(detail && { detail }) }
 }
 
-export function installedPackageLocationContext({
+function installedPackageLocationContext({
   installed: { id, source, version },
   lockEntries,
   requestedRange,

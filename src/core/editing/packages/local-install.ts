@@ -113,11 +113,7 @@ const ABSOLUTE_PATH = /^(?:\/|[A-Za-z]:[\\/]|\\\\)/
 type AddedPackages = Pick<Target, 'project' | 'lockEntries'> & { readonly packages: readonly Package[] }
 
 /** A package that is there already must have the same kind of source; it is replaced. */
-export function addPackagesToProject({
-  project,
-  lockEntries,
-  packages,
-}: AddedPackages): Result<Project, ApplicationError> {
+function addPackagesToProject({ project, lockEntries, packages }: AddedPackages): Result<Project, ApplicationError> {
   let current = project
   for (const pkg of packages) {
     const installed = current.getPackage(pkg.id)
@@ -145,7 +141,7 @@ type BundledInstall<Loaded extends ReadPackages, Failure> = Target & {
   readonly load: (packageId: PackageId) => Promise<Result<Loaded, Failure>>
 }
 
-export type BundledInstallFailure<Failure> = {
+type BundledInstallFailure<Failure> = {
   readonly packageId: PackageId
   readonly reason:
     | { readonly kind: 'unloaded'; readonly failure: Failure }

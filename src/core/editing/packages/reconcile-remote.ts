@@ -96,7 +96,7 @@ const pinsOf = (lockEntries: readonly ProjectLockEntry[], id: PackageId): readon
 type Reuse = Omit<Reconciliation, 'mode' | 'requestedRange'> & { readonly installed: Package }
 
 /** Uses the installed package, when it is the very one that was fetched. */
-export function reuseFetchedRemotePackage({
+function reuseFetchedRemotePackage({
   project,
   lockEntries,
   fetched: { package: pkg, lockEntry },

@@ -50,7 +50,7 @@ export type RemoteInstallRequest<Refusal = ApplicationError> = RemoteRequest<Ref
   readonly packageId?: PackageId | undefined
 }
 
-export type RangeChangeRequest<Refusal = ApplicationError> = RemoteRequest<Refusal> & {
+type RangeChangeRequest<Refusal = ApplicationError> = RemoteRequest<Refusal> & {
   readonly kind: 'changeRange'
   readonly packageId: PackageId
   readonly versionRange?: string | undefined
@@ -172,7 +172,7 @@ function declaredRangeOf({ project, targetPackageId, source, packageId }: Wanted
 }
 
 /** What the target declares after the request. */
-export function declarationForAdd(
+function declarationForAdd(
   { kind, project, targetPackageId, source, versionRange }: WantedPackage,
   packageId: PackageId,
 ): Result<PackageDependency, ApplicationError> {

@@ -11,7 +11,7 @@ import { Result } from '#core/values/result.ts'
 import type { EditedResource } from './edited-fields.ts'
 
 /** A resource with all that goes with it when somebody deletes it, parents first. */
-export type ResourceSubtree = {
+type ResourceSubtree = {
   readonly masterData: readonly MasterDataResource[]
   readonly userData: readonly UserDataResource[]
 }

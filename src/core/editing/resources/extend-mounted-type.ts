@@ -7,7 +7,7 @@ import type { DomainTypeName } from '#core/values/names/names.ts'
 import type { DependencyMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 
-export type MountedExtension = {
+type MountedExtension = {
   readonly typeId: DomainTypeId
   readonly typeName: DomainTypeName
   /** The package had none yet. */

@@ -13,7 +13,7 @@ import { Result } from '#core/values/result.ts'
 import type { ResourceEdit } from './edited-fields.ts'
 import { withResourceEdit } from './resource-commands.ts'
 
-export type SecondAction = {
+type SecondAction = {
   /** The draft of the resource that holds the first action. */
   readonly edit: ResourceEdit<MasterDataResource>
   /** The list of actions. */

@@ -1,5 +1,5 @@
 /** What keeps a game from being published although each of its packages could be sent. */
-export type PublishRefusal = 'deployRefused'
+type PublishRefusal = 'deployRefused'
 
 /** What somebody who makes a game without code does next. */
 export type SimpleNextAction =

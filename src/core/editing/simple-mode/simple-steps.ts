@@ -40,7 +40,7 @@ export type SimpleStep = {
 }
 
 /** What a deployment would say. */
-export type SimpleDeployment = {
+type SimpleDeployment = {
   readonly outcome: Forecast['outcome']
   readonly preflight: Pick<DeployPreflight, 'requiredMasterDataEntries' | 'blockingEntries'>
   readonly obstacles: PublishObstacles

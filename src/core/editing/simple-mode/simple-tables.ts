@@ -77,7 +77,7 @@ function rowCountOf(project: Project, { rowType, instanceCount }: MasterDataInde
 }
 
 /** Whether the rows of a type reach the game: as master data, or as assets. */
-export function isSimpleVisible(project: Project, { rowType, declaration }: IndexTable): boolean {
+function isSimpleVisible(project: Project, { rowType, declaration }: IndexTable): boolean {
   if (sentTypesOf(project).has(PackageTypeKey.toKeyString(rowType))) return true
   const { packageId, domainTypeId } = declaration?.type ?? rowType
   const pkg = project.getPackage(packageId)

@@ -7,7 +7,7 @@ import type { UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type ComponentEdit, rebaseComponent } from './rebase-component.ts'
 
-export type NewUiComponent = {
+type NewUiComponent = {
   /** Made before the command, which may run again. */
   readonly id: UiComponentDefinitionId
   readonly target: UiComponentTarget

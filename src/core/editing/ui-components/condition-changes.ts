@@ -38,7 +38,7 @@ export function withConditionAt(
 }
 
 /** The conditions of a group, each with a key by which it is known again. */
-export type KeyedConditions = { readonly children: readonly UiCondition[]; readonly keys: readonly number[] }
+type KeyedConditions = { readonly children: readonly UiCondition[]; readonly keys: readonly number[] }
 
 /** A condition that others have only moved keeps its key, and so does one that was changed in its place. */
 export function keyedAfter(known: KeyedConditions, children: readonly UiCondition[]): KeyedConditions {

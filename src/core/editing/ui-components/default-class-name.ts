@@ -79,7 +79,7 @@ function findFirstConditionPropertyId(condition: UiCondition): PropertyId | unde
 }
 
 /** Nothing when no class could be called so. */
-export function deriveDefaultClassName(
+function deriveDefaultClassName(
   item: UiComponentItem,
   owner: Pick<UiItemOwner, 'properties' | 'actions'>,
 ): ComponentClassName | undefined {

@@ -27,7 +27,7 @@ export type DeployLine = {
   readonly finding?: Fault | undefined
 }
 
-export type DeployLineRow = { readonly id: string; readonly place: FindingPlace }
+type DeployLineRow = { readonly id: string; readonly place: FindingPlace }
 
 export type DeployLines = {
   /** Why the package must not be sent. */

@@ -12,7 +12,7 @@ import { wordReport } from './reports.ts'
 import { wordDeployWarning, wordNamespaceRows, wordUnsentRow } from './warnings.ts'
 
 /** Findings have words of their own. */
-export type ReportedFault = Exclude<DeployFaultSource, { readonly kind: 'finding' }>
+type ReportedFault = Exclude<DeployFaultSource, { readonly kind: 'finding' }>
 
 export function wordReportedFault(fault: ReportedFault, names: FindingNames): FindingText {
   switch (fault.kind) {

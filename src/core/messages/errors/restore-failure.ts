@@ -11,9 +11,9 @@ import { assertNever } from '#core/values/invariant.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
 
 /** Lines for the refusal inside a restore failure; nothing when the caller has no wording for it. */
-export type ClassifyRefusal = (refusal: ApplicationError) => readonly string[] | undefined
+type ClassifyRefusal = (refusal: ApplicationError) => readonly string[] | undefined
 
-export type RestoreFailureText = { readonly headline: string; readonly causes: readonly string[] }
+type RestoreFailureText = { readonly headline: string; readonly causes: readonly string[] }
 
 const KEY = 'validation:restoreFailure'
 

@@ -7,7 +7,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { interruptedSaveKey, restoreFailureKey } from './save-recovery.ts'
 
 /** A reason of which the host tells more than its code does. */
-export type JudgedSaveReason = Extract<SaveReason, { readonly backups: unknown } | { readonly judgment: unknown }>
+type JudgedSaveReason = Extract<SaveReason, { readonly backups: unknown } | { readonly judgment: unknown }>
 
 export function judgedSaveReasonError(reason: JudgedSaveReason): TypedValidationError {
   const { messageKey, params } = judgedText(reason)

@@ -48,7 +48,7 @@ export type NearestName = {
 }
 
 /** What a field of a resource can take from the rows that it reads. */
-export type RowFilling = {
+type RowFilling = {
   /** The one that fits by its name, or alone. */
   readonly property?: string | undefined
   /** The field tells the rows apart. */
@@ -56,7 +56,7 @@ export type RowFilling = {
 }
 
 /** Fields of its own that a field has in place of a value, or a resource that is added in it. */
-export type FieldContent = 'fields' | 'entry'
+type FieldContent = 'fields' | 'entry'
 
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {

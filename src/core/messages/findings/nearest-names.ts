@@ -22,7 +22,7 @@ import { Result } from '#core/values/result.ts'
 const MOST_SLIPS = 2
 
 /** What a name stands for tells how it can be changed. */
-export type MeantKind =
+type MeantKind =
   | 'service'
   | 'model'
   | 'parent'

@@ -17,7 +17,7 @@ export const textLine = ({ fact, remedy }: FindingText, t: Translate): string =>
 export type Remedy = TextBelow<'validation:remedy'>
 
 /** A name, a number, a list of names, or a whole fact, which the text names behind a colon. */
-export type FactParam = string | number | readonly string[] | FindingText
+type FactParam = string | number | readonly string[] | FindingText
 
 /** `count` selects the plural form and `context` a variant of the text; the translator keeps other names for itself. */
 export type FactParams = {

@@ -9,7 +9,7 @@ import type { ProjectFault } from '#core/project-report/project-faults.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 
 /** How often people read that something has to be corrected, or may not be as they mean it. */
-export type ForecastCounts = { readonly refusals: number; readonly warnings: number }
+type ForecastCounts = { readonly refusals: number; readonly warnings: number }
 
 const counts = new WeakMap<FindingNames, WeakMap<Forecast, ForecastCounts>>()
 

@@ -8,7 +8,7 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 
-export type RefusalLine = {
+type RefusalLine = {
   /** What is wrong, with the name of what it is about. */
   readonly text: string
   /** Where it can be mended. */

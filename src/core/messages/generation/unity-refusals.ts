@@ -56,7 +56,7 @@ export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): r
   }
 }
 
-export function formatUnityManifestProblem(problem: UnityManifestProblem, file: string, t: Translate): string {
+function formatUnityManifestProblem(problem: UnityManifestProblem, file: string, t: Translate): string {
   switch (problem.kind) {
     case 'dependencySourceInvalid':
       return t('validation:unityRefusal.manifest.dependencySourceInvalid', { file, package: problem.packageName })

@@ -13,13 +13,13 @@ import { wordBinderWarning, wordLeftOutBinder } from './binder-warnings.ts'
 import { fieldName, resourceName, warningWords } from './warning-words.ts'
 
 /** What the game gets otherwise than its team may expect, in one package. */
-export type WarningGroup = {
+type WarningGroup = {
   readonly packageId: PackageId
   readonly packageName: string
   readonly lines: readonly WarningLine[]
 }
 
-export type WarningLine = {
+type WarningLine = {
   readonly text: string
   /** Where it is mended; absent where only the whole package is at fault. */
   readonly subject?: ProblemSubject

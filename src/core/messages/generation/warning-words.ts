@@ -4,7 +4,7 @@ import type { TextBelow } from '#core/messages/text-key.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 
 /** What is other than people may expect in the game. Warnings of many kinds lead to the same. */
-export type WarningFact = TextBelow<'findings:generationWarning'>
+type WarningFact = TextBelow<'findings:generationWarning'>
 
 export type WordWarning = (fact: WarningFact, remedy: Remedy, params?: FactParams) => FindingText
 

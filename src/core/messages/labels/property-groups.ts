@@ -7,7 +7,7 @@ import { parentRead, type SourceHolder, sourceText } from './property-labels.ts'
 import type { CatalogResourceDisplayLabeler } from './resource-labels.ts'
 
 /** A property to choose: the way to it from the rows that head it in the list. */
-export type DomainPropertyOption = { readonly value: string; readonly label: string; readonly group?: string }
+type DomainPropertyOption = { readonly value: string; readonly label: string; readonly group?: string }
 
 type Holder = SourceHolder & { readonly resource: MasterDataResource }
 

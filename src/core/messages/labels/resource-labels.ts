@@ -26,7 +26,7 @@ import { namedSource, type SourceHolder } from './property-labels.ts'
 
 type Resource = MasterDataResource | UserDataResource
 
-export type ResourceLabel = {
+type ResourceLabel = {
   readonly label: string
   /** Without the ancestors, for where these stand above it. */
   readonly ownLabel: string
@@ -86,7 +86,7 @@ type LabelSegments = {
 }
 
 /** Tells resources apart that are called alike: by their ancestors, and by their position where these are alike too. */
-export function buildResourceLabelSegmentResolver<Id extends ResourceId, Labelled extends PlacedResource<Id>>({
+function buildResourceLabelSegmentResolver<Id extends ResourceId, Labelled extends PlacedResource<Id>>({
   resources,
   resolveBaseLabel,
 }: LabelledResources<Id, Labelled>) {

@@ -7,7 +7,7 @@ import { BindingParameterPath, isSameOrDescendantPropertyPath, PropertyPath } fr
 import { OutputParameterMapping } from './output-mapping.ts'
 
 /** How a whole field is filled. */
-export type WholeFieldMode =
+type WholeFieldMode =
   | { readonly mode: 'static' | 'placeholder' }
   | { readonly mode: 'parameter'; readonly sourceParameter?: TransformParameterName }
 

@@ -18,13 +18,13 @@ type Mapping<Kind extends string> = { readonly kind: Kind; readonly parameterNam
 /** Sends the argument of a parameter, which may not be chosen yet. */
 export type ParameterMapping = Mapping<'parameter'> & { readonly sourceParameter?: TransformParameterName }
 
-export type StaticMapping = Mapping<'static'> & { readonly value: StaticValue }
+type StaticMapping = Mapping<'static'> & { readonly value: StaticValue }
 
 /** Text that stands for a value which exists only while the game runs. */
 export type PlaceholderMapping = Mapping<'placeholder'> & { readonly value: string }
 
 /** Sends the key that the field is named after, of the resource that the output names. */
-export type ResourceKeyMapping = Mapping<'resourceKey'>
+type ResourceKeyMapping = Mapping<'resourceKey'>
 
 /** Sends a key of a resource that another package has mounted; without a name, its only one. */
 export type MountedResourcePropertyMapping = Mapping<'mountedResourceProperty'> & {

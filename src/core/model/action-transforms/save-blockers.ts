@@ -7,7 +7,7 @@ import type { ActionTransformOutput } from './transform-output.ts'
 import { ActionTransformStructuralIssue, type SaveBlockingIssue } from './transform-structure.ts'
 
 /** What issues are counted in: the parameters of a transform, or what one of its outputs fills. */
-export type StructuralFacts = {
+type StructuralFacts = {
   /** Of a transform its parameters, of a delegation those that it fills. */
   readonly parameterNames: readonly string[]
   readonly mappings: readonly OutputParameterMapping[]
@@ -43,7 +43,7 @@ export function introducedTransformSaveBlockers(
   ]
 }
 
-export function isIntroducedStructuralIssue(
+function isIntroducedStructuralIssue(
   issue: SaveBlockingIssue,
   previous: StructuralFacts,
   edited: StructuralFacts,

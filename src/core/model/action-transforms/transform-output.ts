@@ -26,7 +26,7 @@ export type ActionTransformDirectOutput = {
 }
 
 /** Hands on an argument of the delegating transform; which one may not be chosen yet. */
-export type ForwardedParameterSource = { readonly kind: 'parameter'; readonly sourceParameter?: TransformParameterName }
+type ForwardedParameterSource = { readonly kind: 'parameter'; readonly sourceParameter?: TransformParameterName }
 
 /** Gives a parameter of the called transform its argument. */
 export type DelegationParameterBinding = {
@@ -45,7 +45,7 @@ export type ActionTransformDelegationOutput = {
 
 export type ActionTransformOutput = ActionTransformDirectOutput | ActionTransformDelegationOutput
 
-export const DIRECT_OUTPUT_FIELDS = ['kind', 'actionName', 'resourceRef', 'parameterMappings', 'conditions'] as const
+const DIRECT_OUTPUT_FIELDS = ['kind', 'actionName', 'resourceRef', 'parameterMappings', 'conditions'] as const
 
 export const ActionTransformDirectOutput = {
   of: ({

@@ -92,7 +92,7 @@ export const collectTransformStructuralIssues = ({
   ...outputs.flatMap((output, outputIndex) => outputIssues(output, parameters, outputIndex)),
 ]
 
-export const collectParameterBindingReferenceErrors = (
+const collectParameterBindingReferenceErrors = (
   bindings: readonly DelegationParameterBinding[],
   parameters: ActionTransformParameterCollection,
   outputIndex: number,
@@ -107,7 +107,7 @@ export const collectParameterBindingReferenceErrors = (
     return [{ code: 'unknownDelegationParameterBindingSource', outputIndex, targetParameter, sourceParameter }]
   })
 
-export const collectConditionStructuralErrors = (
+const collectConditionStructuralErrors = (
   conditions: readonly TransformCondition[],
   parameters: ActionTransformParameterCollection,
   outputIndex: number,

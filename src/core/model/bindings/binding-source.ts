@@ -7,12 +7,12 @@ import { Result } from '#core/values/result.ts'
 import { renameTargetMount, restoreTargetMount } from './target-mount.ts'
 
 /** Moves to a parent of the resource, in the same package. */
-export type ParentScope = { readonly kind: 'parent'; readonly parentResourceId: MasterDataResourceId }
+type ParentScope = { readonly kind: 'parent'; readonly parentResourceId: MasterDataResourceId }
 
 /** Moves into a dependency of the package, to one of its resources. */
-export type DependencyResourceScope = { readonly kind: 'dependencyResource' } & ExternalResourceRef
+type DependencyResourceScope = { readonly kind: 'dependencyResource' } & ExternalResourceRef
 
-export type BindingSourceScope = ParentScope | DependencyResourceScope
+type BindingSourceScope = ParentScope | DependencyResourceScope
 
 /** Follows a reference property to the rows that it names. */
 export type ReferenceHop = { readonly refPropertyId: PropertyId; readonly targetMountPath: DomainTypeMountPath }
@@ -42,7 +42,7 @@ export type BindingSource = {
   readonly terminal: BindingSourceTerminal
 }
 
-export type TerminalMount = {
+type TerminalMount = {
   readonly mountPath: MountPath
   readonly propertyId: PropertyId
   /** The mount path is meant as another package writes it. */

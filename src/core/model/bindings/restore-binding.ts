@@ -56,7 +56,7 @@ export const restoreRuntimeBinding = (json: unknown): Result<RuntimeValueBinding
     (path) => restorePathBinding(path, json),
   )
 
-export function restorePathBinding(
+function restorePathBinding(
   parameterName: BindingParameterPath,
   json: unknown,
 ): Result<RuntimeValueBinding, RestoreError> {

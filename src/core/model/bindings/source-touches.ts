@@ -17,7 +17,7 @@ type MountedResources<Resource> = {
   }
 }
 
-export type BindingSourceTouchContext<Resource> = {
+type BindingSourceTouchContext<Resource> = {
   /** Scopes before it are walked already. */
   readonly scopeStart?: number
   readonly resourcePackage: MountedResources<Resource>

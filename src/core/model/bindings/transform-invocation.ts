@@ -34,7 +34,7 @@ export type StaticSource = { readonly kind: 'static'; readonly value: StaticValu
 export type ActionLiteralSource = { readonly kind: 'actionLiteral'; readonly value: StaticValue }
 
 /** Text that stands for a value which exists only while the game runs. */
-export type PlaceholderSource = { readonly kind: 'placeholder'; readonly value: string }
+type PlaceholderSource = { readonly kind: 'placeholder'; readonly value: string }
 
 /** The action that another transform gives. */
 export type TransformRefSource<Property extends PropertySource = ResourcePropertySource> = {
@@ -100,7 +100,7 @@ export const TransformTarget = {
   },
 }
 
-export type InvocationEqualityOptions = {
+type InvocationEqualityOptions = {
   /** By "name" the order of the arguments does not matter. */
   readonly pairArgumentsBy: 'name' | 'position'
 }
@@ -290,7 +290,7 @@ export function restoreArgument<Source>(
   })
 }
 
-export function restoreArgumentSource<Property extends PropertySource>(
+function restoreArgumentSource<Property extends PropertySource>(
   json: unknown,
   restoreProperty: Restorer<Property>,
   restoreInvocation: Restorer<TransformInvocation<Property>>,

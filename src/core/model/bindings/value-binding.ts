@@ -23,7 +23,7 @@ export type SkipBinding = Binding<'skip'>
 export type ResourceKeyBinding = Binding<'resourceKey'>
 
 /** Text that stands for a value which exists only while the game runs. */
-export type PlaceholderBinding = Binding<'placeholder'> & { readonly value: string }
+type PlaceholderBinding = Binding<'placeholder'> & { readonly value: string }
 
 /** Bindings of every resource and request. Their parameter may be a path into the request. */
 export type RuntimeValueBinding =

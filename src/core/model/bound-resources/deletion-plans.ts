@@ -43,7 +43,7 @@ export function planUserDataDeletion(
 }
 
 /** User data of deleted masters with all below it, except what belongs to a master that stays. */
-export function collectOrphanedUserDataIds(
+function collectOrphanedUserDataIds(
   userDataResources: Iterable<UserDataResource>,
   deletedMasterDataIds: ReadonlySet<MasterDataResourceId>,
 ): ReadonlySet<UserDataResourceId> {

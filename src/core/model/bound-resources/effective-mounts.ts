@@ -6,7 +6,7 @@ import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { resolveUserDataMountContext } from './user-data-mounts.ts'
 
 /** A resource with the rows that it reads, whoever brings the mount. */
-export type EffectiveResourceMount =
+type EffectiveResourceMount =
   | {
       readonly kind: 'masterData'
       readonly resource: MasterDataResource

@@ -75,7 +75,7 @@ export const classifyUserDataMasterLink = (
   classifyUserDataMasterLinkTarget(model, linkedMasterResourceId, (id) => masterDataResources.get(id)?.location)
 
 /** Without a linked master the success holds nothing. */
-export function resolveUserDataMasterLink(
+function resolveUserDataMasterLink(
   pkg: PackageStructure,
   model: ModelCatalog,
   linkedMasterResourceId: MasterDataResourceId | undefined,
@@ -122,7 +122,7 @@ export function collectMasterLinkFindings(
   return findings.length === 0 ? NO_FINDINGS : findings
 }
 
-export type FixedKeysQuery = {
+type FixedKeysQuery = {
   readonly linkedMasterResourceId: MasterDataResourceId | undefined
   readonly pkg: PackageStructure
   readonly catalog: Catalog

@@ -23,34 +23,34 @@ export type KeyedResource = {
   readonly catalog: Catalog
 }
 
-export type ParentKeyOwner<Resource> = {
+type ParentKeyOwner<Resource> = {
   readonly externalName: KvxPropertyName
   readonly ownerResource: Resource
   /** The property of the owner's model that holds the key. */
   readonly fieldName: KvxPropertyName
 }
 
-export type ParentKeyBinding = Omit<ParentKeyOwner<MasterDataResource>, 'externalName'> & {
+type ParentKeyBinding = Omit<ParentKeyOwner<MasterDataResource>, 'externalName'> & {
   readonly binding: RuntimeValueBinding
 }
 
 /** A value that a person wrote is preferred to one that is read from rows. */
-export type ParentKeyBindingPreference = {
+type ParentKeyBindingPreference = {
   readonly kind: 'authored' | 'nearest'
   readonly binding: RuntimeValueBinding
   readonly owner: BoundMasterDataResource
   readonly fieldName: KvxPropertyName
 }
 
-export type UserDataKey = { readonly keyKind: ModelKeySource; readonly binding: RuntimeValueBinding }
+type UserDataKey = { readonly keyKind: ModelKeySource; readonly binding: RuntimeValueBinding }
 
 /** What an entry gets for the ZUQ keys that it does not state itself. */
-export type ZuqKeysOfEntry = {
+type ZuqKeysOfEntry = {
   readonly injected: readonly { readonly parameterName: ZuqKeyPath; readonly value: string }[]
   readonly unresolved: readonly (readonly [ZuqKeyPath, AutoResolvableZuqKey])[]
 }
 
-export type ZuqParentKeyInjection = {
+type ZuqParentKeyInjection = {
   readonly autoResolvableKeys: ReadonlyMap<ZuqKeyPath, AutoResolvableZuqKey>
   readonly resolvedValues: ReadonlyMap<ZuqKeyPath, string>
   readonly forEntry: (presentNames: ReadonlySet<string>) => ZuqKeysOfEntry
@@ -71,7 +71,7 @@ export const parentKeyOwners = <Resource extends { readonly location: KvxResourc
   })
 
 /** By external name, from the nearest ancestor whose binding is accepted. */
-export function collectParentKeyBindings(
+function collectParentKeyBindings(
   parentKeys: readonly ModelKey[],
   { resource, pkg, catalog }: KeyedResource,
   accepts: (candidate: ParentKeyBinding) => boolean = () => true,

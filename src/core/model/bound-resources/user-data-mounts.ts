@@ -12,7 +12,7 @@ import type {
 } from '#core/values/paths/mount-path.ts'
 
 /** Where a user data resource gets its rows and its master from: itself, an ancestor or the master. */
-export type UserDataMountContext = {
+type UserDataMountContext = {
   readonly effectiveTypeMount?: MountPath
   /** The user data resource whose own mount is used. */
   readonly ownMountPathOwnerId?: UserDataResourceId
@@ -57,10 +57,7 @@ export function resolveUserDataMountContext(
 }
 
 /** The resource that brings the mount; only for a context that has one. */
-export function mountOwnerOf({
-  ownMountPathOwnerId,
-  effectiveMasterResourceId,
-}: UserDataMountContext): ResourceRefTarget {
+function mountOwnerOf({ ownMountPathOwnerId, effectiveMasterResourceId }: UserDataMountContext): ResourceRefTarget {
   if (ownMountPathOwnerId !== undefined) return { resourceKind: 'userData', resourceId: ownMountPathOwnerId }
   if (effectiveMasterResourceId !== undefined) {
     return { resourceKind: 'masterData', resourceId: effectiveMasterResourceId }
@@ -68,7 +65,7 @@ export function mountOwnerOf({
   return invariantViolation('an effective user-data mount comes from a user-data resource or a linked master')
 }
 
-export function classifyUserDataBinderMount(context: UserDataMountContext): UserDataBinderMount {
+function classifyUserDataBinderMount(context: UserDataMountContext): UserDataBinderMount {
   const { effectiveTypeMount: mountPath, effectiveMasterResourceId: masterResourceId } = context
   if (mountPath === undefined) return { kind: 'unmounted', masterResourceId }
   const mounted = { mountOwner: mountOwnerOf(context), masterResourceId }

@@ -14,7 +14,7 @@ import { Result } from '#core/values/result.ts'
 /** A declaration on which another one builds, as that one names it. */
 export type LineageEntry = PackageTypeKey & { readonly name: DomainTypeName }
 
-export type AncestorDeclaration = {
+type AncestorDeclaration = {
   readonly pkg: Package
   readonly typeId: DomainTypeId
   readonly typeName: DomainTypeName

@@ -16,7 +16,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { Contributions } from './methods/delegated-action-contributions.ts'
 
-export type ElectedComposition = {
+type ElectedComposition = {
   readonly elected: CompiledSnapshot
   readonly contributions: Contributions
   readonly compositeKey: CompositeKeyElection<unknown>

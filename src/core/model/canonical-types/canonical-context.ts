@@ -17,16 +17,16 @@ import { CanonicalTypeRegistry } from './canonical-type-registry.ts'
 import { canonicalTypesOf } from './canonical-types.ts'
 
 /** The compiled types of a package by the names that it gives them. */
-export type SnapshotsByName = ReadonlyMap<DomainTypeName, CompiledSnapshot>
+type SnapshotsByName = ReadonlyMap<DomainTypeName, CompiledSnapshot>
 
-export type ProjectSnapshotIndexEntry = {
+type ProjectSnapshotIndexEntry = {
   readonly pkg: Package
   readonly snapshots: SnapshotsByName
   readonly lineageByTypeName: PackageLineageMap['lineageByTypeName']
   readonly lineageWarnings: PackageLineageMap['warnings']
 }
 
-export type ProjectSnapshotIndex = {
+type ProjectSnapshotIndex = {
   readonly entries: readonly ProjectSnapshotIndexEntry[]
   readonly snapshotsByPackage: ReadonlyMap<PackageId, SnapshotsByName>
 }
@@ -54,7 +54,7 @@ export const getProjectCanonicalContext = (project: Project, catalog?: Catalog):
     }
   })
 
-export function buildProjectSnapshotIndex(
+function buildProjectSnapshotIndex(
   project: Project,
   snapshotReader: SnapshotReader,
   lineages: ReadonlyMap<PackageId, PackageLineageMap>,

@@ -34,7 +34,7 @@ import {
   type TypeNameElection,
 } from './emitter-election.ts'
 
-export type CanonicalCandidates = {
+type CanonicalCandidates = {
   readonly identity: CanonicalTypeNameKey
   readonly type: PackageTypeKey
   /** In the order of the packages. */

@@ -12,9 +12,9 @@ import type { CanonicalEmitter, CanonicalTypes } from './canonical-types.ts'
 import type { CompositionSource } from './composition-source.ts'
 
 /** A declaration that adds to a generated class, be it members or resources. */
-export type ContributorSource = { readonly pkg: Package; readonly snapshot: CompiledSnapshot }
+type ContributorSource = { readonly pkg: Package; readonly snapshot: CompiledSnapshot }
 
-export type CanonicalComposition =
+type CanonicalComposition =
   | { readonly kind: 'composed'; readonly snapshot: CompiledSnapshot }
   | { readonly kind: 'disabled'; readonly source: CompositionSource }
 
@@ -31,7 +31,7 @@ export type UnavailableType = {
 /** A class that a package generates. */
 export type ModelEmission = { readonly snapshot: CompiledSnapshot; readonly emitTypeName: DomainTypeName }
 
-export type EmissionDecision = ({ readonly kind: 'emit' } & ModelEmission) | { readonly kind: 'skip' }
+type EmissionDecision = ({ readonly kind: 'emit' } & ModelEmission) | { readonly kind: 'skip' }
 
 /** Tells which class each type of one project gets, and which package generates it. Nothing for unknown types. */
 export class CanonicalTypeRegistry {

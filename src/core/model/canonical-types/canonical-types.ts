@@ -39,7 +39,7 @@ export type CanonicalEmitter = {
   readonly declarations: readonly PackageTypeKey[]
 }
 
-export type CanonicalTypeWarning = {
+type CanonicalTypeWarning = {
   readonly kind: 'canonicalAmbiguity' | 'compositeKeyContested'
   readonly identity: CanonicalTypeNameKey
   readonly causes: readonly PackageTypeKey[]

@@ -55,7 +55,7 @@ export const collectEmittedIdentityModeConflicts = (
   )
 
 /** A declaration that contradicts itself, so that no type can be made from it. */
-export type DeclarationDefectRefusal = {
+type DeclarationDefectRefusal = {
   readonly declaration: PackageTypeKey
   readonly validation: DomainTypeValidation
 }

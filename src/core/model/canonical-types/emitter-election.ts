@@ -23,7 +23,7 @@ export type TypeNameElection =
   | { readonly kind: 'elected'; readonly name: DomainTypeName; readonly candidate: CanonicalCandidate | undefined }
   | { readonly kind: 'contested'; readonly claims: readonly CanonicalCandidate[] }
 
-export type EmitterElection =
+type EmitterElection =
   | { readonly kind: 'winner'; readonly candidate: CanonicalCandidate }
   /** None of the packages introduces the type, and none adds to it. */
   | { readonly kind: 'skip' }

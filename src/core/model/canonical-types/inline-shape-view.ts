@@ -25,7 +25,7 @@ export type InlineShapeView = {
   readonly members: readonly InlineMemberView[]
 }
 
-export type InlineMemberView = {
+type InlineMemberView = {
   readonly property: DomainTypeProperty
   readonly declaration: PackageTypeKey
   /** Only of a member that is such a value itself. */
@@ -39,7 +39,7 @@ export type InlineShapeRefusalView = {
   readonly refusal: InlineValueRefusal
 }
 
-export type InlineShapeOutcome =
+type InlineShapeOutcome =
   | { readonly kind: 'representable'; readonly shape: InlineShapeView }
   | ({ readonly kind: 'refused' } & InlineShapeRefusalView)
 
@@ -68,7 +68,7 @@ export function resolveInlineAssetShapeView({
   })
 }
 
-export const toView = ({ type, snapshot, members }: InlineValueShape): InlineShapeView => ({
+const toView = ({ type, snapshot, members }: InlineValueShape): InlineShapeView => ({
   type,
   typeName: snapshot.resolved.name,
   members: members.map((member) => ({
@@ -89,7 +89,7 @@ function nestedView(member: InlineValueMember): Pick<InlineMemberView, 'nested'>
   }
 }
 
-export const toRefusalView = ({ memberPath, refusal }: InlineValueFailure): InlineShapeRefusalView => ({
+const toRefusalView = ({ memberPath, refusal }: InlineValueFailure): InlineShapeRefusalView => ({
   memberPath: memberPath.map(
     ({ propertyId, snapshot }) =>
       snapshot.resolved.effectiveProperties.byId.get(propertyId) ??

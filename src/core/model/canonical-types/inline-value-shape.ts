@@ -48,7 +48,7 @@ export type InlineValueRefusal =
   | UnsupportedMember
 
 /** The steps from the outermost shape to a member. */
-export type InlineMemberPath = readonly {
+type InlineMemberPath = readonly {
   readonly propertyId: PropertyId
   readonly propertyName: PropertyName
   /** The type that holds the property. */
@@ -89,7 +89,7 @@ export const inlineTypeResolverOf = (
 })
 
 /** Where a shape stands inside others. */
-export type InlineValueSite = {
+type InlineValueSite = {
   readonly declaringPackageId: PackageId
   readonly resolver: InlineTypeResolver
   readonly memberPath: InlineMemberPath
@@ -140,7 +140,7 @@ function extentOf(members: readonly InlineValueMember[]): InlineValueShape['exte
 }
 
 /** The path of the site ends with the member itself. */
-export function resolveMember(
+function resolveMember(
   property: DomainTypeProperty,
   site: InlineValueSite,
 ): Result<InlineValueMember, InlineValueFailure> {

@@ -44,7 +44,7 @@ export function projectCanonicalTypeLabel(project: Project, typeId: DomainTypeId
   return { kind: 'ambiguous', typeId, definerPackages: definitions.map(({ pkg }) => pkg.toRef()) }
 }
 
-export type DiagnosticTypeLabelIdentity =
+type DiagnosticTypeLabelIdentity =
   | Exclude<DiagnosticTypeLabel, { readonly kind: 'ambiguous' }>
   | { readonly kind: 'ambiguous'; readonly typeId: DomainTypeId; readonly definerPackageIds: readonly PackageId[] }
 

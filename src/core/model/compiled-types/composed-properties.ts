@@ -12,10 +12,10 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 
 /** A property with the declaration that brought it into the type. */
-export type PropertyClaim = { readonly property: HeldProperty; readonly declaration: PackageTypeKey }
+type PropertyClaim = { readonly property: HeldProperty; readonly declaration: PackageTypeKey }
 
 /** Why the class of a type cannot have a property beside those that it has already. */
-export type PropertyConflict = {
+type PropertyConflict = {
   readonly kind:
     | 'identityPropertyNameConflict'
     /** Another declaration brought in a property of that id. */

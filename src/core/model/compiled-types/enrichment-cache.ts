@@ -18,7 +18,7 @@ export type CompilationInput = {
 }
 
 /** A chain of inputs as one object, which equal chains share. */
-export type InternedInputs = CompilationInput & { readonly tail: InternedInputs | typeof NO_INPUTS }
+type InternedInputs = CompilationInput & { readonly tail: InternedInputs | typeof NO_INPUTS }
 
 const NO_INPUTS = {}
 
@@ -45,7 +45,7 @@ type EnrichmentVariant = {
 }
 
 /** Drafts, previews and undo alternate between few states. */
-export const MAX_VARIANTS_PER_PACKAGE = 8
+const MAX_VARIANTS_PER_PACKAGE = 8
 
 /** Stands for the catalog in keys of caches while there is none. */
 export const NO_CATALOG = {}

@@ -62,7 +62,7 @@ function relinkSourceToEnrichedDependency(
 }
 
 /** A type without delegated actions keeps its compiled snapshot. */
-export function enrichSnapshot(
+function enrichSnapshot(
   snapshot: CompiledSnapshot,
   resolution: TypeResolution,
   lookupsOf: (resolution: TypeResolution) => TargetLookups,
@@ -81,7 +81,7 @@ export function enrichSnapshot(
 }
 
 /** A problem that an action has in the source already is told by the source's own diagnostic, and so counts once. */
-export function enrichWithSourceDiagnostics(
+function enrichWithSourceDiagnostics(
   snapshot: CompiledSnapshot,
   actions: readonly ResolvedDelegatedAction[],
   source: CompiledSnapshot,

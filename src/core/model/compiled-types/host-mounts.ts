@@ -5,7 +5,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 
-export type HostType = {
+type HostType = {
   readonly canonicalType: PackageTypeKey
   /** A mount on this declaration reaches the host too, since the host shows all that it has. */
   readonly declaration?: PackageTypeKey | undefined

@@ -11,18 +11,18 @@ import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/ide
 import type { PropertyName } from '#core/values/names/names.ts'
 
 /** Whether it is certain which package's type a reference means. */
-export type HostRefTarget =
+type HostRefTarget =
   | { readonly kind: 'resolved' }
   | { readonly kind: 'definerAmbiguous'; readonly definerPackageIds: readonly PackageId[] }
 
 /** The properties of a host that refer to one type, in their order. */
-export type HostRef = {
+type HostRef = {
   readonly refPropertyNames: readonly [PropertyName, ...PropertyName[]]
   readonly target: HostRefTarget
 }
 
 /** By the text key of the type where it is introduced. */
-export type HostRefs = ReadonlyMap<string, HostRef>
+type HostRefs = ReadonlyMap<string, HostRef>
 
 /** What the rows of a host can be asked for, by the names that the host gives. */
 export type HostNames = {
@@ -71,7 +71,7 @@ function definersOf(owner: RefTargetOwner): readonly PackageId[] {
   }
 }
 
-export type NamedHost = {
+type NamedHost = {
   readonly properties: EffectiveProperties
   readonly declaringPackageOf: (propertyId: PropertyId) => PackageId
   readonly typeIndex: ProjectTypeIndex<PackageStructure>

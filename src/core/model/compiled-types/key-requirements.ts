@@ -35,7 +35,7 @@ import type { MasterDataEntry, PackageResourceIndex, UserDataEntry } from './res
 export type HostPath = readonly [PropertyName, ...PropertyName[]]
 
 /** The field of a target's model, or of an ancestor's, that holds the key. */
-export type KeySite = {
+type KeySite = {
   readonly fieldName: KvxPropertyName
   readonly holder: { readonly kind: 'target' } | { readonly kind: 'parent'; readonly parentId: MasterDataResourceId }
 }
@@ -58,7 +58,7 @@ export type KeyUnresolvedCause =
   | { readonly kind: 'masterKeyNotOwned' | 'masterKeyMissing' | 'masterKeySourceNotDirect' | 'hostRefMissing' }
 
 /** Where a generated method takes one key of its target from. */
-export type KeyRequirement = { readonly keyName: KvxActionParameterName } & (
+type KeyRequirement = { readonly keyName: KvxActionParameterName } & (
   | {
       readonly kind: 'static'
       readonly literal: { readonly value: StaticValue; readonly parsedType: ParsedCatalogType }
@@ -180,7 +180,7 @@ const ownKeyRequirement = (
 ): KeyRequirement => keyRequirementFromBinding(entry, key, { scope, holder: { kind: 'target' }, masterFallback })
 
 /** An ancestor whose model the catalog lacks is told before a broken end of the chain. */
-export function buildParentChainKeyRequirements({
+function buildParentChainKeyRequirements({
   entry,
   index,
   catalog,
@@ -204,7 +204,7 @@ export function buildParentChainKeyRequirements({
 }
 
 /** What the linked master tells about keys that the player data does not bind itself. */
-export function resolveMasterLinkFallback(
+function resolveMasterLinkFallback(
   { entry, index, catalog, scope }: ScopedEntry<UserDataEntry>,
   model: ModelCatalog,
 ):
@@ -255,7 +255,7 @@ type BoundEntry = {
 const findKeyBinding = ({ rootScopeBindings }: BoundEntry, fieldName: KvxPropertyName): ValueBinding | undefined =>
   rootScopeBindings.find(({ parameterName }) => parameterName === fieldName)
 
-export function keyRequirementFromBinding(
+function keyRequirementFromBinding(
   entry: BoundEntry,
   key: ModelKey,
   {
@@ -299,7 +299,7 @@ const isDirect = (source: BindingSource): boolean => readDirectTerminal(source) 
 const readDirectTerminal = ({ scopes, terminal }: BindingSource): DirectTerminal | undefined =>
   scopes.length === 0 && terminal.kind === 'direct' ? terminal : undefined
 
-export function keyRequirementFromDirectSource(
+function keyRequirementFromDirectSource(
   source: BindingSource,
   keyName: KvxActionParameterName,
   { entryMountPath, scope, site }: DirectSourceContext,
@@ -319,7 +319,7 @@ export function keyRequirementFromDirectSource(
 }
 
 /** The way from the host to a property of a type that it refers to. */
-export function hostRefPath(
+function hostRefPath(
   { packageId, names }: KeyScope,
   typeId: DomainTypeId,
   propertyId: PropertyId,

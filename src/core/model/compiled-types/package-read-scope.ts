@@ -23,13 +23,13 @@ export type PackageReadScope = {
 }
 
 /** What bindings read at a mount. */
-export type MountPropertyContext = { readonly effectiveProperties: EffectiveProperties } & (
+type MountPropertyContext = { readonly effectiveProperties: EffectiveProperties } & (
   | { readonly kind: 'domainType'; readonly snapshot: CompiledSnapshot }
   | { readonly kind: 'inlineElement'; readonly site: InlineElementSite }
 )
 
 /** An inline list with the compiled type in whose rows it stands. */
-export type InlineElementProjection = Pick<InlineElementSite, 'schema' | 'declaringHost' | 'propertyPath'> & {
+type InlineElementProjection = Pick<InlineElementSite, 'schema' | 'declaringHost' | 'propertyPath'> & {
   readonly host: CompiledSnapshot
   /** The package that declares the host. */
   readonly mountedPackage: Package

@@ -23,7 +23,7 @@ import {
 type EnrichPackage = (compilation: Compilation, inputs: readonly CompilationInput[]) => CompiledSnapshots
 
 /** The enriched types of a project's structure, which outlive every edit of a row. */
-export class EnrichedTypes {
+class EnrichedTypes {
   readonly #structure: ProjectStructure
   readonly #enrichPackage: EnrichPackage
   readonly #byPackage = new Map<PackageId, CompiledSnapshots>()
@@ -85,7 +85,7 @@ export class EnrichedTypes {
 }
 
 /** The enriched types of one project, asked with its packages. */
-export class ProjectSnapshotReader implements SnapshotReader {
+class ProjectSnapshotReader implements SnapshotReader {
   readonly #project: Project
   readonly #types: EnrichedTypes
 
@@ -104,7 +104,7 @@ export class ProjectSnapshotReader implements SnapshotReader {
   }
 }
 
-export class ProjectSnapshotReaderStore {
+class ProjectSnapshotReaderStore {
   readonly #cache = new SharedEnrichmentCache()
   readonly #interner = new CompilationInputInterner()
   readonly #types = new WeakChainCache<EnrichedTypes>()

@@ -23,7 +23,7 @@ export const DomainTypeSnapshotReader = {
 }
 
 /** The snapshots are those of the project, read with the same catalog. */
-export const createDomainTypeSnapshotReader = (
+const createDomainTypeSnapshotReader = (
   project: Project,
   snapshots: SnapshotReader,
   catalog?: Catalog,

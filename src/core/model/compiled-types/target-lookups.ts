@@ -56,7 +56,7 @@ export type TargetLookups = {
 }
 
 /** The type whose generated class has the methods. */
-export type TargetHost = {
+type TargetHost = {
   readonly kind: 'ordinary' | 'inlineElement'
   /** Absent behind a broken source: then no resource mounts the type. */
   readonly mountsHost: ((mountPath: MountPath) => boolean) | undefined
@@ -107,7 +107,7 @@ const NOT_FOUND: TargetLookupAnswer = { kind: 'notFound' }
 const inheritsMountThroughLink = (entry: MasterDataEntry | UserDataEntry): boolean =>
   entry.kind === 'userData' && entry.mountInheritedFromMasterLink
 
-export function classifyTargetLookup(
+function classifyTargetLookup(
   entry: MasterDataEntry | UserDataEntry,
   mountsHostDomainType: boolean,
   outcome: KeyRequirementOutcome,
@@ -137,7 +137,7 @@ export function classifyTargetLookup(
   }
 }
 
-export type TargetLookupInputs = {
+type TargetLookupInputs = {
   readonly pkg: PackageStructure
   /** All packages below it. */
   readonly dependencyPackages: ReadonlyMap<PackageId, PackageStructure>

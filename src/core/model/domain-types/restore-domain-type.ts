@@ -24,7 +24,7 @@ export function restoreDomainType(json: unknown): Result<DomainType, RestoreErro
 }
 
 /** The checks of both kinds in their order. A caller that has read the declared properties before hands them in. */
-export function restoreCommonDomainTypeFields(
+function restoreCommonDomainTypeFields(
   json: unknown,
   restoreDeclared: (declared: unknown) => Result<DeclaredProperties, RestoreError> = restoreDeclaredProperties,
 ): Result<DomainTypeCommonFields, RestoreError> {

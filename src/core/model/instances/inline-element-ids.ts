@@ -7,7 +7,7 @@ import { isStaticObject, type StaticObject, type StaticValue } from '#core/value
 import { type DomainTypeInstanceId, InlineElementId, type PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
-export type InlineElementIdFailure =
+type InlineElementIdFailure =
   | { readonly kind: 'keyValueMissing' | 'keyValueUnsupported'; readonly propertyId: PropertyId }
   | { readonly kind: 'keyValueContainsDelimiter'; readonly propertyId: PropertyId; readonly value: string }
   /** The whole id, which holds a sign that no id may hold. */
@@ -30,7 +30,7 @@ export type InlineElementIdentityIssue =
 /** The row or element that holds a list. */
 export type InlineParentId = DomainTypeInstanceId | InlineElementId
 
-export type IdentifiedInlineElement = {
+type IdentifiedInlineElement = {
   readonly index: number
   readonly id: InlineElementId
   readonly element: StaticObject
@@ -41,7 +41,7 @@ export const inlineMemberOf = (element: StaticObject, propertyId: PropertyId): S
   Object.hasOwn(element, propertyId) ? element[propertyId] : undefined
 
 /** The id of the parent, then the texts of the key's members in the order of all composed ids. */
-export function composeInlineElementIdFromValues(
+function composeInlineElementIdFromValues(
   parentId: InlineParentId,
   elementKey: readonly PropertyId[],
   element: StaticObject,
@@ -64,7 +64,7 @@ function keyTextOf(propertyId: PropertyId, stored: StaticValue | undefined): Res
   return Result.success(value.text)
 }
 
-export type InlineElementIdentities = {
+type InlineElementIdentities = {
   readonly identified: readonly IdentifiedInlineElement[]
   readonly issues: readonly InlineElementIdentityIssue[]
 }

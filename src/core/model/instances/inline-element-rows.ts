@@ -21,7 +21,7 @@ import type { AuthoredDomainInstance, AuthoredValueRowKey } from './instance-rec
 /** An element's place in its list. */
 export type InlineElementStep = { readonly listPropertyId: PropertyId; readonly index: number }
 
-export type InlineRowHost = {
+type InlineRowHost = {
   readonly type: PackageTypeKey
   readonly instanceId: DomainTypeInstanceId
   readonly rowKey: AuthoredValueRowKey
@@ -29,7 +29,7 @@ export type InlineRowHost = {
   readonly path: readonly InlineElementStep[]
 }
 
-export type InlineRowAncestor = { readonly coordinate: RowSourceCoordinate; readonly id: InlineParentId }
+type InlineRowAncestor = { readonly coordinate: RowSourceCoordinate; readonly id: InlineParentId }
 
 type InlineRowParts = {
   readonly schema: InlineElementRow['schema']
@@ -106,7 +106,7 @@ export type InlineRowIssue = InlineElementIdentityIssue & {
   readonly parentPath: readonly InlineElementStep[]
 }
 
-export type InlineElementRows = {
+type InlineElementRows = {
   readonly rows: readonly InlineElementRow[]
   readonly issues: readonly InlineRowIssue[]
 }

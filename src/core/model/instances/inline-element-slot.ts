@@ -78,7 +78,7 @@ function stepAt(
   return schema === undefined ? 'schemaMissing' : { propertyId: property.id, propertyName: property.name, schema }
 }
 
-export type InlineElementSlotStep = InlineElementSchemaStep & { readonly elementKey: readonly PropertyId[] }
+type InlineElementSlotStep = InlineElementSchemaStep & { readonly elementKey: readonly PropertyId[] }
 
 /** A list whose elements can be told apart on every level. */
 export type InlineElementSlot = {
@@ -92,7 +92,7 @@ export type InlineElementSlot = {
   readonly steps: readonly InlineElementSlotStep[]
 }
 
-export type InlineElementSlotFailure =
+type InlineElementSlotFailure =
   | { readonly kind: 'schemaUnresolved'; readonly cause: InlineElementSchemaPathFailure }
   | { readonly kind: 'missingElementKey'; readonly propertyId: PropertyId; readonly index: number }
 

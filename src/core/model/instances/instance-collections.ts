@@ -21,7 +21,7 @@ type KeyOrder<Key> = (a: Key, b: Key) => number
  * The rows of one type in one package, in stored order. It is a new object only when one of these rows changes, so
  * that what follows from a type's rows can be remembered for it.
  */
-export class InstanceBucket<Key, Row extends StoredRow> extends Collection<Key, Row> {
+class InstanceBucket<Key, Row extends StoredRow> extends Collection<Key, Row> {
   readonly #rows: PlacedRows<Key, Row>
 
   constructor(rows: PlacedRows<Key, Row>) {

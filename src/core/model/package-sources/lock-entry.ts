@@ -111,7 +111,7 @@ export const ProjectLockEntry = {
 }
 
 /** The GitHub form of an entry whose common members have been read. */
-export function restoreGitHubEntry(
+function restoreGitHubEntry(
   json: unknown,
   packageId: PackageId,
   version: string,

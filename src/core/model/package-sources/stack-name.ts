@@ -6,7 +6,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
  */
 export const DEFAULT_STACK_NAME = 'default'
 
-export type StackNameError = 'empty' | 'tooLong' | 'invalidCharacters'
+type StackNameError = 'empty' | 'tooLong' | 'invalidCharacters'
 
 export type StackCandidate = {
   readonly packageId: PackageId

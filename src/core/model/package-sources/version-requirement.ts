@@ -5,7 +5,7 @@ import { Result } from '#core/values/result.ts'
 /** The requirement of a package on the application's own release, as in ">=2026.11.11". */
 export type VarnRequirement = { readonly minimum: string }
 
-export type InvalidVarnRequirement = { readonly kind: 'invalidVarnRequirement'; readonly message: string }
+type InvalidVarnRequirement = { readonly kind: 'invalidVarnRequirement'; readonly message: string }
 
 const REQUIREMENT_PREFIX = '>='
 

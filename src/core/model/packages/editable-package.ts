@@ -60,9 +60,9 @@ export function validateEditableTargetPackage(
 }
 
 /** A row of another package. */
-export type OverlaidRow = Pick<OverlayDomainInstance, 'type' | 'sourceInstanceId'>
+type OverlaidRow = Pick<OverlayDomainInstance, 'type' | 'sourceInstanceId'>
 
-export type OverlaidValue = OverlaidRow & { readonly propertyId: PropertyId; readonly value: StaticValue }
+type OverlaidValue = OverlaidRow & { readonly propertyId: PropertyId; readonly value: StaticValue }
 
 /** Rows and changes as they shall be, whatever the package holds of them. */
 export type RestoredRows = {
@@ -73,7 +73,7 @@ export type RestoredRows = {
 }
 
 /** A package never depends on itself. */
-export const admitDependency = (
+const admitDependency = (
   packageId: PackageId,
   dependency: PackageDependency,
 ): Result<undefined, PackageDependsOnItself> =>

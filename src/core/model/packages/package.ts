@@ -179,7 +179,7 @@ export const referencedTypeIds = (resource: MasterDataResource | UserDataResourc
 
 const INITIAL_VERSION = '1.0.0'
 
-export type PackageCollections = Omit<PackageFields, 'id' | 'name' | 'version' | 'source' | 'display'>
+type PackageCollections = Omit<PackageFields, 'id' | 'name' | 'version' | 'source' | 'display'>
 
 export const createEmptyPackageCollections = (): PackageCollections => ({
   dependencies: PackageDependencyCollection.empty(),

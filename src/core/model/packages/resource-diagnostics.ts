@@ -21,7 +21,7 @@ type DuplicateKeyProjection = { readonly code: 'duplicateKeyProjection'; readonl
 type AuthoredTwice = { readonly code: 'actionListAuthoredTwice'; readonly source: ActionListAuthoredTwice }
 
 /** A fault in the resources of a package, with the resource that it concerns. */
-export type PackageResourceError = ResourceRefTarget &
+type PackageResourceError = ResourceRefTarget &
   (
     | { readonly code: 'hierarchyCycle' | 'hierarchyOrphanParent' | 'danglingUserDataMasterLink' }
     | {
@@ -78,9 +78,7 @@ export const collectPackageResourceStructuralErrors = ({
   ),
 ]
 
-export function collectMasterDataHierarchyErrors(
-  collection: MasterDataResourceCollection,
-): readonly PackageResourceError[] {
+function collectMasterDataHierarchyErrors(collection: MasterDataResourceCollection): readonly PackageResourceError[] {
   const diagnosis = diagnoseHierarchy(collection)
   return [
     ...hierarchyErrors(diagnosis, masterData),

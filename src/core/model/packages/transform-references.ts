@@ -7,10 +7,10 @@ import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ActionTransformId } from '#core/values/names/identifiers.ts'
 import type { PackageStructure } from './package.ts'
 
-export type ActionTransformReferences = Readonly<Record<ActionTransformUsage | 'total', number>>
+type ActionTransformReferences = Readonly<Record<ActionTransformUsage | 'total', number>>
 
 /** Something that refers to a transform, and how often. */
-export type ActionTransformUser = {
+type ActionTransformUser = {
   readonly subject: ProblemSubject
   readonly usage: ActionTransformUsage
   readonly count: number

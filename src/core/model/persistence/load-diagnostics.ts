@@ -47,7 +47,7 @@ export type ProjectLoadDiagnostic =
   | LocalizedDiagnostic
 
 /** Packages that depend on each other in a circle, with one way around it. */
-export type CyclicDependencies = {
+type CyclicDependencies = {
   readonly packages: readonly { readonly id: PackageId; readonly name: string }[]
   readonly dependencyEdges: readonly { readonly packageId: PackageId; readonly dependencyPackageId: PackageId }[]
   readonly representativeCycle: {
@@ -56,7 +56,7 @@ export type CyclicDependencies = {
   }
 }
 
-export type UnpinnedDependency = { readonly packageId: string; readonly pinned: string; readonly dependedBy: string }
+type UnpinnedDependency = { readonly packageId: string; readonly pinned: string; readonly dependedBy: string }
 
 type UnavailableDependency = {
   readonly packageId: string
@@ -65,7 +65,7 @@ type UnavailableDependency = {
 }
 
 /** Why a dependency is missing, with what its text names. */
-export type DependencyFailure = {
+type DependencyFailure = {
   readonly kind: string
   readonly textKey: TextKey
   readonly params: MessageLocalization['params']

@@ -17,7 +17,7 @@ type StoredSource = Exclude<PackageSource, { readonly kind: 'project' }>
 type SourceSection = { readonly varn2?: { readonly source?: StoredSource | undefined } | undefined }
 
 /** The content of "package.json", with its members in the order of the file. */
-export type PackageManifest = SourceSection & {
+type PackageManifest = SourceSection & {
   readonly id: PackageId
   readonly name: PackageName
   readonly version: string

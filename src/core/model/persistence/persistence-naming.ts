@@ -35,7 +35,7 @@ export const instanceTypePath = ({ packageId, domainTypeId }: PackageTypeKey): r
   domainTypeId,
 ]
 
-export type InstanceTypePathRefusal = 'invalidOwnerDirectory' | 'invalidTypeDirectory'
+type InstanceTypePathRefusal = 'invalidOwnerDirectory' | 'invalidTypeDirectory'
 
 export function parseInstanceTypePath(
   ownerFolderName: string,
@@ -56,7 +56,7 @@ export function parseInstanceTypePath(
 export type PackageFileNameRefusal =
   { readonly kind: 'noFileNameCharacters' } | { readonly kind: 'nameTooLong'; readonly name: string }
 
-export type PackageDirectoryNameRefusal =
+type PackageDirectoryNameRefusal =
   | PackageFileNameRefusal
   /** Some system keeps the name for itself. */
   | { readonly kind: 'reservedName'; readonly name: string }

@@ -60,7 +60,7 @@ const FIRST_RELEASES = {
 }
 
 /** The kinds that a package uses, repeated or not. */
-export type PackageFeatures = {
+type PackageFeatures = {
   readonly [Family in keyof typeof FIRST_RELEASES]: Iterable<keyof (typeof FIRST_RELEASES)[Family] & string>
 }
 

@@ -20,7 +20,7 @@ export type CyclicDependencyComponent = {
 }
 
 /** How the packages of a project depend on each other. */
-export type DependencyNetwork = {
+type DependencyNetwork = {
   /** Dependencies that the project holds, in the order in which the package declares them. */
   dependenciesOf(id: PackageId): readonly PackageId[]
   nameOf(id: PackageId): PackageName

@@ -28,7 +28,7 @@ export type MissingDependency = {
 }
 
 /** What a further dependency of a package on another one would be. */
-export type DependencyConnection = 'reached' | 'closesCycle' | 'newEdge'
+type DependencyConnection = 'reached' | 'closesCycle' | 'newEdge'
 
 export type NewCycleOptions = {
   /** The edge to report when it lies on a new cycle. */

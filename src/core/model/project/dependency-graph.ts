@@ -18,7 +18,7 @@ import type { ImportSource, ImportSourceRefusal } from './import-source.ts'
 type GraphPackage = DependentPackage & { readonly domainTypes: { has(id: DomainTypeId): boolean } }
 
 /** Packages that all reach each other, or one that depends on itself. */
-export type CyclicPackageComponent<Package> = Omit<CyclicDependencyComponent, 'packageIds'> & {
+type CyclicPackageComponent<Package> = Omit<CyclicDependencyComponent, 'packageIds'> & {
   readonly packages: readonly Package[]
 }
 

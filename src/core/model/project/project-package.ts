@@ -41,10 +41,10 @@ import {
 export type InlineElementSiteFailure = InlineElementSchemaPathFailure | { readonly kind: 'hostUnavailable' }
 
 /** Through which package a reference looks for its target type. */
-export type RefTargetRoute =
+type RefTargetRoute =
   { readonly kind: 'local' } | { readonly kind: 'dependency'; readonly firstHopPackageId: PackageId }
 
-export type MountedRefTarget = MountResolution & { readonly mountPath: DomainTypeMountPath }
+type MountedRefTarget = MountResolution & { readonly mountPath: DomainTypeMountPath }
 
 /** A type id as the package means it that declares the reference. */
 export type RefTargetRequest = { readonly declaringPackageId: PackageId; readonly targetTypeId: DomainTypeId }
@@ -61,7 +61,7 @@ export type ResourceTarget =
   | { readonly kind: 'userData'; readonly resource: UserDataResource; readonly pkg: Package }
 
 /** What a resource id without its package means. */
-export type MasterDataResourceIdResolution =
+type MasterDataResourceIdResolution =
   | Extract<ResourceTarget, { readonly kind: 'masterData' }>
   | { readonly kind: 'ambiguous'; readonly ownerPackageIds: readonly PackageId[] }
   | { readonly kind: 'notFound' }

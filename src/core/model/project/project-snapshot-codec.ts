@@ -14,7 +14,7 @@ import { atOnce } from '#core/values/steps.ts'
 import { Project } from './project.ts'
 
 /** A project tells which stored parts it lacks because they could not be restored: saved like this they are gone. */
-export type RestoredProject =
+type RestoredProject =
   (Success<Project> & { readonly rejections: readonly RestoreRejection[] }) | Failure<RestoreFailure>
 
 /** The namespaces of a project without a prefix begin with the name of their type. */

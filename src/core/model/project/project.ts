@@ -14,7 +14,7 @@ import { type ProjectStructure, projectStructureOf } from './project-structure.t
 import { ProjectTypeIndex } from './types/type-index.ts'
 
 /** A revision of a package in the project that holds it. */
-export type PackageRevision = { readonly project: Project; readonly pkg: Package }
+type PackageRevision = { readonly project: Project; readonly pkg: Package }
 
 export type PackageIdRefusal = NotFoundError | DuplicateError | PackageNotEditable
 

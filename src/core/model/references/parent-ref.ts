@@ -5,7 +5,7 @@ import { Result } from '#core/values/result.ts'
 
 export type ResourceId = MasterDataResourceId | UserDataResourceId
 
-export type DirectParentRef<Id extends ResourceId = MasterDataResourceId> = {
+type DirectParentRef<Id extends ResourceId = MasterDataResourceId> = {
   readonly kind: 'direct'
   readonly parentId: Id
 }

@@ -30,7 +30,7 @@ export const ResourceRefTarget = {
 /** A resource of a named package. */
 export type ExternalResourceRef = { readonly sourcePackageId: PackageId } & ResourceRefTarget
 
-export type LocalResourceRef<Kind extends ResourceKind = ResourceKind> = {
+type LocalResourceRef<Kind extends ResourceKind = ResourceKind> = {
   readonly kind: 'local'
 } & ResourceRefTarget<Kind>
 

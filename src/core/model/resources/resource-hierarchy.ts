@@ -12,10 +12,10 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { MasterDataResource } from './master-data-resource.ts'
 
-export type OrphanParent<Id extends ResourceId> = { readonly resourceId: Id; readonly missingParentId: Id }
+type OrphanParent<Id extends ResourceId> = { readonly resourceId: Id; readonly missingParentId: Id }
 
 /** Several resources fill one element. */
-export type ArrayElementIndexCollision<Id extends ResourceId> = {
+type ArrayElementIndexCollision<Id extends ResourceId> = {
   readonly parentId: Id
   readonly arrayProperty: KvxPropertyName
   readonly index: number

@@ -19,7 +19,7 @@ export type UiComponentDefinition = {
 export type UiItemDefect =
   { readonly code: 'uiInvalidComponentClassName'; readonly value: UnverifiedComponentClassName } | UiItemShapeDefect
 
-export type UiComponentStructuralError =
+type UiComponentStructuralError =
   | (UiItemDefect & {
       readonly itemId: UiComponentItemId
       readonly componentClassName: UnverifiedComponentClassName

@@ -19,20 +19,20 @@ type CommonFields = {
   readonly description?: string
 }
 
-export type UiLabelItem = CommonFields & {
+type UiLabelItem = CommonFields & {
   readonly kind: 'label' | 'countdown'
   readonly source: UiValueSource
   readonly fallbackText?: string
 }
 
-export type UiValueItem = CommonFields & { readonly kind: 'value'; readonly source: UiValueSource }
+type UiValueItem = CommonFields & { readonly kind: 'value'; readonly source: UiValueSource }
 
 const IMAGE_MODES = ['spriteResourcePath'] as const
 
 /** How an image finds its sprite. */
 export type UiImageMode = (typeof IMAGE_MODES)[number]
 
-export type UiImageItem = CommonFields & {
+type UiImageItem = CommonFields & {
   readonly kind: 'image'
   readonly source: UiValueSource
   readonly imageMode: UiImageMode
@@ -48,13 +48,13 @@ export type UiGaugeItem = CommonFields & {
   readonly clamp?: boolean
 }
 
-export type UiButtonArgument = {
+type UiButtonArgument = {
   readonly parameterName: UnverifiedKvxActionParameterName
   readonly source: UiValueSource
 }
 
 /** The two fields name one delegated action of what the component shows. */
-export type UiButtonTarget = { readonly targetResource: ExternalResourceRef; readonly targetActionKey: ActionKey }
+type UiButtonTarget = { readonly targetResource: ExternalResourceRef; readonly targetActionKey: ActionKey }
 
 export type UiButtonActionItem = CommonFields &
   Partial<UiButtonTarget> & { readonly kind: 'buttonAction'; readonly arguments: readonly UiButtonArgument[] }
@@ -91,12 +91,12 @@ export type UiSourceSlot = { readonly source: UiValueSource } & (
     }
 )
 
-export type UiButtonTargetMissing = {
+type UiButtonTargetMissing = {
   readonly kind: 'uiButtonTargetMissing'
   readonly field: 'targetResource' | 'targetActionKey'
 }
 
-export const DEFAULT_GAUGE_MAX = 100
+const DEFAULT_GAUGE_MAX = 100
 
 const COMMON_FIELDS = ['id', 'name', 'componentClassName', 'description']
 

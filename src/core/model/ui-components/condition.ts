@@ -7,7 +7,7 @@ import { restoreUiComponentTarget, UiComponentTarget } from './component-target.
 import { UiValueSource } from './value-source.ts'
 
 /** True for true, a number other than 0 and a text that is not empty. */
-export type UiTruthyCondition = { readonly kind: 'truthy'; readonly source: UiValueSource }
+type UiTruthyCondition = { readonly kind: 'truthy'; readonly source: UiValueSource }
 
 export type UiComparisonCondition = {
   readonly kind: 'comparison'
@@ -106,7 +106,7 @@ export function uiConditionDepth(condition: UiCondition): number {
   }
 }
 
-export type UiConditionFacts = {
+type UiConditionFacts = {
   /** What is tested or compared. */
   readonly sources: readonly UiValueSource[]
   readonly comparisons: readonly UiComparisonCondition[]

@@ -48,7 +48,7 @@ export const UiSlot = {
 }
 
 /** A test of a condition with the place where it stands. */
-export type PlacedTest = {
+type PlacedTest = {
   readonly slot: string
   readonly test: Extract<UiCondition, { readonly kind: 'truthy' | 'comparison' | 'rowElement' }>
 }

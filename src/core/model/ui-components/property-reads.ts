@@ -16,7 +16,7 @@ export type UiPropertyRead =
   /** The elements of a list, of which no property is chosen yet. */
   | { readonly kind: 'ownedSchemaTarget'; readonly target: UiComponentTarget }
 
-export function sourcePropertyReads(source: UiValueSource): readonly UiPropertyRead[] {
+function sourcePropertyReads(source: UiValueSource): readonly UiPropertyRead[] {
   switch (source.kind) {
     case 'property':
       return [{ kind: 'component', propertyId: source.propertyId }]
@@ -58,7 +58,7 @@ export const uiComponentItemPropertyReads = (item: UiComponentItem): readonly Ui
   ...(isUiConditionDrivenItem(item) ? conditionPropertyReads(item.condition) : []),
 ]
 
-export type TypePropertyRead = { readonly typeId: DomainTypeId; readonly propertyId: PropertyId }
+type TypePropertyRead = { readonly typeId: DomainTypeId; readonly propertyId: PropertyId }
 
 /** The properties of the package's types on which a definition rests; they may repeat. */
 export function uiComponentPropertyReads({ target, items }: UiComponentDefinition): readonly TypePropertyRead[] {

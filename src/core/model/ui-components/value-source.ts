@@ -6,12 +6,12 @@ import { Result } from '#core/values/result.ts'
 
 export type UiLiteralValue = string | number | boolean | null
 
-export type UiUnsetSource = { readonly kind: 'unset' }
+type UiUnsetSource = { readonly kind: 'unset' }
 
 /** A property of what the component shows. */
-export type UiPropertySource = { readonly kind: 'property'; readonly propertyId: PropertyId }
+type UiPropertySource = { readonly kind: 'property'; readonly propertyId: PropertyId }
 
-export type UiLiteralSource = { readonly kind: 'literal'; readonly value: UiLiteralValue }
+type UiLiteralSource = { readonly kind: 'literal'; readonly value: UiLiteralValue }
 
 /** A property of one fixed row of a type. */
 export type UiForeignRowSource = {

@@ -7,7 +7,7 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 /** Whether an expression of a resource aggregates what is looked for. */
 export type AggregationUsage = 'none' | 'possible' | 'undetermined'
 
-export type AggregatingResource = {
+type AggregatingResource = {
   readonly resource: MasterDataResource
   readonly kind: Exclude<AggregationUsage, 'none'>
 }

@@ -63,7 +63,7 @@ export function checkArrayMembershipAdoption(
 }
 
 /** The type into whose rows a projection writes, and whether the package of the resource declares it. */
-export type ArrayMembershipRoute =
+type ArrayMembershipRoute =
   | { readonly kind: 'routed'; readonly type: PackageTypeKey }
   | { readonly kind: 'unrouted'; readonly type: PackageTypeKey; readonly typeName: DomainTypeName }
 

@@ -54,7 +54,7 @@ export function loaderModel(
 const loadedUserData = new WeakChainCache<boolean>()
 
 /** `model` is that of the resource. */
-export function isUserDataLoaded(
+function isUserDataLoaded(
   { bound, catalog, userDataResources: resources = bound.pkg.userDataResources }: UserDataLoadContext,
   resource: UserDataResource,
   model: ModelCatalog,

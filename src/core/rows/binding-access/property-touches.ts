@@ -35,7 +35,7 @@ export function hasAllBindingSourcePropertyTouches(
 /** Whether a mount names the rows of a property that is looked for. */
 export type MountUsage = 'matched' | 'unmatched' | 'undetermined'
 
-export type TouchJudgement =
+type TouchJudgement =
   { readonly kind: 'matched' | 'none' } | { readonly kind: 'undetermined'; readonly mountPath: MountPath }
 
 /** One certain touch settles what others leave open. */

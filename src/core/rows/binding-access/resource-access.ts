@@ -7,7 +7,7 @@ import type { ResourceBindingAccess } from './access-records.ts'
 import { iterateProgramReads, readOf } from './binding-reads.ts'
 import type { BindingAccessContext } from './loader-model.ts'
 
-export type ResourceBindingAccessQuestion = BindingAccessContext & {
+type ResourceBindingAccessQuestion = BindingAccessContext & {
   readonly resource: MasterDataResource | UserDataResource
 }
 

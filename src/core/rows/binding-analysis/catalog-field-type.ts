@@ -17,7 +17,7 @@ export type ResolvedCatalogField = {
   readonly parsedType: ParsedCatalogType
 }
 
-export type CatalogFieldIssue =
+type CatalogFieldIssue =
   | ResourcePathIssue
   /** The catalog lacks a model that a field of the resource's model names. */
   | { readonly kind: 'schemaUnresolved'; readonly model: string }

@@ -14,7 +14,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 
 export type HiddenFields = ReadonlySet<KvxPropertyName>
 
-export const NO_HIDDEN_FIELDS: HiddenFields = new Set()
+const NO_HIDDEN_FIELDS: HiddenFields = new Set()
 
 type BoundModel = {
   readonly catalog: Catalog
@@ -27,7 +27,7 @@ type BoundModel = {
 type ContributorKind = ValueBindingKind | 'zuqMount'
 
 /** What is known of the values that conditions of fields read. */
-export type ConditionContributors = {
+type ConditionContributors = {
   readonly bindings: readonly ConditionBinding<ContributorKind>[]
   readonly contributions: Readonly<Record<ContributorKind, ConditionContribution>>
 }

@@ -13,7 +13,7 @@ export const hasActiveResourceKeyBinding = (resource: MasterDataResource, catalo
     resource.declaredBindings.toArray().some(({ kind }) => kind === 'resourceKey')) &&
   collectActiveResourceKeyScopes(resource, catalog).length > 0
 
-export type ResourceRefKeyNameCheck =
+type ResourceRefKeyNameCheck =
   | { readonly kind: 'ok' }
   | { readonly kind: 'missingModel'; readonly location: KvxResourceLocation }
   | { readonly kind: 'invalidKey'; readonly name: string }

@@ -12,7 +12,7 @@ import type {
   UnwrittenReason,
 } from './type-grade.ts'
 
-export type ValueFlow = {
+type ValueFlow = {
   readonly direction: BindingDirection
   /** The property is the reserved id of its row, whose text may be sent as the number that it spells. */
   readonly isReservedId?: boolean
@@ -72,7 +72,7 @@ const COPIED_CONVERSIONS: Readonly<Record<BindingConversion['kind'], boolean>> =
 }
 
 /** Whether a list is taken over element by element. */
-export function copiesListElement(elementType: CatalogSchemaType, { kind }: BindingConversion): boolean {
+function copiesListElement(elementType: CatalogSchemaType, { kind }: BindingConversion): boolean {
   const isTimestamp = elementType.kind === 'primitive' && elementType.primitiveType === 'timestamp'
   return COPIED_CONVERSIONS[kind] && !(kind === 'same' && isTimestamp)
 }

@@ -21,7 +21,7 @@ import type { PropertyName } from '#core/values/names/names.ts'
 import { textHash } from '#core/values/names/text-hash.ts'
 
 /** Rows or elements whose assets would be written into one file. */
-export type AssetFileNameGroup = {
+type AssetFileNameGroup = {
   readonly fileName: string
   readonly rows: readonly {
     readonly rowId: string

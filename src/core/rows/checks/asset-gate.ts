@@ -7,7 +7,7 @@ import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { CellElementStep, GradedCellError } from './cell-causes.ts'
 
 /** The rows that get assets, or whose elements do, with the values that these hold. */
-export type InlineAssetGate = {
+type InlineAssetGate = {
   readonly rows: readonly ComposedRow[]
   /** Of the rows, or of the elements. */
   readonly propertyIds: ReadonlySet<PropertyId>
@@ -16,7 +16,7 @@ export type InlineAssetGate = {
 }
 
 /** Why values cannot be written into assets. The package can end it. */
-export type InlineAssetGateFailure = { readonly supplier: Package } & (
+type InlineAssetGateFailure = { readonly supplier: Package } & (
   | {
       readonly kind: 'supplierTypeUnresolved'
       readonly reason: UnresolvedRowTypeKind

@@ -73,7 +73,7 @@ function disabledFailure(
 }
 
 /** Something is wrong with an embedded record, or at the path inside it. */
-export type InlineValueIssue = { readonly path: readonly NamedProperty[]; readonly cause: InstanceCellCause }
+type InlineValueIssue = { readonly path: readonly NamedProperty[]; readonly cause: InstanceCellCause }
 
 export type InlineValueContext = {
   /** Finds the rows that references in the record name. */
@@ -141,7 +141,7 @@ function issuesInShape(
 }
 
 /** Of a member that is no record itself. */
-export function findInlineValueMemberIssues(
+function findInlineValueMemberIssues(
   property: DomainTypeProperty,
   declaration: PackageTypeKey,
   value: StaticValue,

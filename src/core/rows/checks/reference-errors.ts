@@ -49,7 +49,7 @@ export const collectRefProperties = (
 type HiddenTarget = Pick<Extract<InstanceCellCause, { readonly kind: 'missingRef' }>, 'hiddenBy' | 'targetRowType'>
 
 /** What an id names among the rows of a reference's target type. */
-export type ReferenceOutcome =
+type ReferenceOutcome =
   | { readonly kind: 'unique' }
   /** Perhaps only because packages hide it. */
   | { readonly kind: 'missing'; readonly hidden?: HiddenTarget }
@@ -65,7 +65,7 @@ export type ReferenceOutcome =
   /** The type is known of rows that share an id, but not of one on which packages disagree. */
   | { readonly kind: 'ambiguous'; readonly matchCount: number; readonly targetRowType?: PackageTypeKey }
 
-export type ReferenceResolver = {
+type ReferenceResolver = {
   readonly resolve: (id: DomainTypeInstanceId) => ReferenceOutcome
   readonly typeLabel: DiagnosticTypeLabel
 }
@@ -172,7 +172,7 @@ function compositionFailureOf(
 }
 
 /** Nothing when the text names exactly one row. */
-export function refResolutionFailure(
+function refResolutionFailure(
   { resolve, typeLabel: targetType }: ReferenceResolver,
   refId: string,
   readByOf: (refId: string) => ReadBy,
@@ -210,7 +210,7 @@ export function refResolutionFailure(
   }
 }
 
-export type ReferenceCell = {
+type ReferenceCell = {
   readonly property: RefProperty
   /** As it is stored. */
   readonly value: unknown

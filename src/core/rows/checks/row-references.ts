@@ -71,7 +71,7 @@ export function referencedTargets(type: ResolvedType): readonly RefTargetRequest
 }
 
 /** What a cell, or a property of an element in it, stores of references. */
-export type StoredReferences = {
+type StoredReferences = {
   readonly cell: NamedProperty
   readonly element?: NonNullable<InstanceCellError['element']>
   readonly reference: RefProperty

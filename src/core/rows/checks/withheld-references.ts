@@ -17,7 +17,7 @@ import type { CellAnchor, InstanceCellCause, InstanceCellError, ValidationTier }
 import { instanceValidationTierOf } from './validation-tiers.ts'
 
 /** A reference to a row that the package sees but that is not deployed so. */
-export type WithheldReference = {
+type WithheldReference = {
   readonly tier: ValidationTier
   readonly refId: string
   readonly targetType: DiagnosticTypeLabel
@@ -46,7 +46,7 @@ export function withheldReferenceOf(cause: InstanceCellCause): WithheldReference
 /** What a check of the rows of one type in one package found. */
 export type InstanceValidation = { readonly errors: readonly (InstanceCellError | { readonly kind: string })[] }
 
-export type CellReference<Reference> = {
+type CellReference<Reference> = {
   /** Tells two equal references of one cell apart. */
   readonly key: string
   readonly cell: InstanceCellError
@@ -54,7 +54,7 @@ export type CellReference<Reference> = {
 }
 
 /** The references that a reader finds in the causes, those of a cell in their order. */
-export const referencesByCell = <Reference extends { readonly refId: string }>(
+const referencesByCell = <Reference extends { readonly refId: string }>(
   { errors }: InstanceValidation,
   referenceOf: (cause: InstanceCellCause) => Reference | undefined,
 ): readonly CellReference<Reference>[] =>
@@ -95,7 +95,7 @@ export function sentCellsOf(project: Project, pkg: Package, type: PackageTypeKey
   }
 }
 
-export type WithholdingOfProject = {
+type WithholdingOfProject = {
   readonly types: readonly PackageTypeKey[]
   readonly withholderIds: ReadonlySet<PackageId>
 }

@@ -42,7 +42,7 @@ export function namedRowCompositionConflict(
   return { kind, rowId, packages, subject: 'property', property: { propertyId, propertyName } }
 }
 
-export type RowConflictsDetail = {
+type RowConflictsDetail = {
   readonly kind: 'rowCompositionConflicts'
   readonly conflicts: readonly NamedRowConflict[]
 }

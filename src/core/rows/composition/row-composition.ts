@@ -56,7 +56,7 @@ export type RowCompositionResult =
   | { readonly kind: 'composed'; readonly composition: RowComposition }
   | { readonly kind: 'unresolved'; readonly reason: UnresolvedRowsReason }
 
-export type CompositionRequest = {
+type CompositionRequest = {
   readonly project: Project
   /** The type at the root, under which packages store its rows. */
   readonly type: PackageTypeKey

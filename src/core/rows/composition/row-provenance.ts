@@ -108,10 +108,10 @@ export type EmbeddedElementSource =
       readonly rows: readonly { readonly parentKey: string; readonly instanceId: string }[]
     }
 
-export type EmbeddedElementPosition =
+type EmbeddedElementPosition =
   { readonly kind: 'found'; readonly index: number } | { readonly kind: 'ambiguous' } | { readonly kind: 'missing' }
 
-export type EmbeddedElementPositions = {
+type EmbeddedElementPositions = {
   readonly lookupPosition: (parentKey: string, instanceId: string) => EmbeddedElementPosition
   readonly positionOf: (parentKey: string, instanceId: string) => number | undefined
 }

@@ -6,7 +6,7 @@ import type { RowRecordOutcome } from './overlay-evaluation.ts'
 import type { RowComposition, RowEntry } from './row-composition.ts'
 
 /** The packages that keep a row from being sent as one of its authors wrote it. */
-export type RowWithholders = {
+type RowWithholders = {
   readonly authorIds: readonly PackageId[]
   readonly suppressorIds: readonly PackageId[]
   readonly overriderIds: ReadonlyMap<PropertyId, readonly PackageId[]>

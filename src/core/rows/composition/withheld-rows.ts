@@ -9,16 +9,16 @@ import { type ComposedRow, composeCanonicalRows, type RowComposition } from './r
 import { rowIdWithholders } from './row-withholders.ts'
 
 /** How a package outside the dependencies keeps a row from being sent as a package sees it. */
-export const ROW_WITHHOLDING_ORDER = ['hides', 'replaces', 'overridesKey'] as const
+const ROW_WITHHOLDING_ORDER = ['hides', 'replaces', 'overridesKey'] as const
 
 export type RowWithholding = (typeof ROW_WITHHOLDING_ORDER)[number]
 
 export type WithholdingPackage = PackageRef & { readonly withholds: readonly RowWithholding[] }
 
 /** The package that reads rows. */
-export type RowViewer = { readonly project: Project; readonly pkg: Package }
+type RowViewer = { readonly project: Project; readonly pkg: Package }
 
-export type ReadRow = {
+type ReadRow = {
   readonly composed: ComposedRow
   /** Whether the viewer knows a row of this id by itself or its dependencies. */
   readonly inside: boolean

@@ -37,7 +37,7 @@ export function resolveWriterType(project: Project, writer: Package, type: Packa
 }
 
 /** How the packages of a project see the rows of one type. */
-export class WriterViews {
+class WriterViews {
   readonly #project: Project
   readonly #type: PackageTypeKey
   readonly #resolutions = new Map<PackageId, WriterType>()
@@ -77,7 +77,7 @@ export const writerViewsOf = (project: Project, type: PackageTypeKey): WriterVie
 export type CompositionWriters = Pick<RowComposition, 'authors' | 'overlayWriters'>
 
 /** The declaration under which all rows of a composition are read together. */
-export type ApexDefinition =
+type ApexDefinition =
   | ResolvedWriterType
   /** No writer knows all others, nor does one declaration build on those of all. */
   | { readonly kind: 'noApex' }
@@ -134,7 +134,7 @@ const buildsOn = ({ resolution }: ResolvedWriterType, { resolution: other }: Res
 /** A declaration of a type, with its package. */
 export type DeclarationSite = { readonly pkg: Package; readonly domainTypeId: DomainTypeId }
 
-export type DeployReadingHost =
+type DeployReadingHost =
   | {
       readonly kind: 'readable'
       readonly site: DeclarationSite

@@ -38,7 +38,7 @@ type RowType = {
 }
 
 /** A row, or what a package changes in one. */
-export type ResolvedInstance<Instance = AuthoredDomainInstance | OverlayDomainInstance> = {
+type ResolvedInstance<Instance = AuthoredDomainInstance | OverlayDomainInstance> = {
   readonly instance: Instance
   readonly resolution: InstanceTypeResolution
 }

@@ -21,7 +21,7 @@ import { Result } from '#core/values/result.ts'
 
 type WrittenRow = { readonly writerPackageId: PackageId; readonly rowKey: AuthoredValueRowKey }
 
-export type InlineSlotFailure =
+type InlineSlotFailure =
   | { readonly kind: 'missingElementKey'; readonly propertyId: PropertyId; readonly index: number }
   | { readonly kind: 'invalidSchema'; readonly diagnostics: readonly InlineElementDiagnostic[] }
 
@@ -39,7 +39,7 @@ export type UnresolvedInlineRowsReason =
   | WriterDeclarationFailure
 
 /** The package that wrote a list does not mean the list that is read. */
-export type WriterDeclarationFailure = WrittenRow &
+type WriterDeclarationFailure = WrittenRow &
   (
     | { readonly kind: 'writerMissing' }
     | { readonly kind: 'writerDefinition'; readonly cause: Exclude<WriterType, { readonly kind: 'resolved' }> }
@@ -88,7 +88,7 @@ export function composeOwnedInlineRows(
   return { kind: 'composed', projection: site.value, slot: slot.value, composition }
 }
 
-export function buildInlineSlot(
+function buildInlineSlot(
   { host, propertyPath }: InlineElementSite,
   hostType: PackageTypeKey,
 ): Result<InlineElementSlot, InlineSlotFailure> {
@@ -112,7 +112,7 @@ const isOnOnePath = (a: readonly PropertyId[], b: readonly PropertyId[]): boolea
   a.slice(0, b.length).every((id, index) => id === b[index])
 
 /** The first list whose writer means another one; nothing when all elements follow the schema of the slot. */
-export function checkWriterDeclarations(
+function checkWriterDeclarations(
   project: Project,
   composition: Pick<RowComposition, 'type' | 'rows'>,
   { declaringHost, propertyPath: [listId] }: Pick<InlineElementSlot, 'declaringHost' | 'propertyPath'>,

@@ -15,7 +15,7 @@ import type { RowScopeIssue } from './row-scope-issue.ts'
 import { planRowScopeSelectors, type RowScopeSelector } from './scope-selectors.ts'
 
 /** Why every row may stand below every row of the ancestor. */
-export type UnconstrainedReason =
+type UnconstrainedReason =
   /** The ancestor shows the rows of one further up. */
   | 'noAncestorMount'
   /** The resource reads no rows. */
@@ -41,7 +41,7 @@ export type AncestorRowRule =
   /** Where the hosts of the elements do not decide, the other rule does. */
   | { readonly kind: 'elementHost'; readonly otherwise: AncestorRowRule }
 
-export type AncestorRowQuestion = {
+type AncestorRowQuestion = {
   readonly childId: MasterDataResourceId
   readonly ancestorId: MasterDataResourceId
   readonly bound: ProjectPackage

@@ -99,7 +99,7 @@ export function collectMountScopeRefs(
 const ancestorsBelowRoots = ({ ancestors }: RowScopeAncestryView) =>
   ancestors.filter(({ resource }) => resource.parent.kind !== 'root')
 
-export function collectExplicitScopeRefs(
+function collectExplicitScopeRefs(
   bound: ProjectPackage,
   resource: MasterDataResource,
   rowScope: AuthoredRowScope,

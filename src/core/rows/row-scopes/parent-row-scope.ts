@@ -18,7 +18,7 @@ import { masterDataAncestorChain } from './matched-row-scope.ts'
 import type { RowScopeIssue } from './row-scope-issue.ts'
 
 /** What an ancestor reads: elements of a list, or a type as a package shows it. */
-export type AncestorRowType =
+type AncestorRowType =
   | { readonly kind: 'inlineElement' }
   | { readonly kind: 'ordinary'; readonly viewPackageId: PackageId; readonly viewName: DomainTypeName }
 
@@ -42,7 +42,7 @@ type PlanRelation =
 export type ParentRowScopePlan = PlanBase & PlanRelation
 
 /** The ancestor's rows say nothing about those of the resource. */
-export type UnrelatedRows = { readonly kind: 'unrelated' }
+type UnrelatedRows = { readonly kind: 'unrelated' }
 
 export type ParentRowScope = Result<ParentRowScopePlan, RowScopeIssue | UnrelatedRows>
 
@@ -142,7 +142,7 @@ function relationOfRule(
 }
 
 /** Two plans are the same when all members are. */
-export type RowScopeKey = readonly [
+type RowScopeKey = readonly [
   ancestorPackageId: PackageId,
   ancestorKind: ExternalResourceRef['resourceKind'],
   ancestorId: ExternalResourceRef['resourceId'],

@@ -18,7 +18,7 @@ export type RowScopeRelation = {
   readonly property: DomainTypeProperty
 }
 
-export type RowScopeRelationQuestion = {
+type RowScopeRelationQuestion = {
   readonly bound: ProjectPackage
   readonly child: MountedSite
   readonly ancestor: MountedSite

@@ -219,7 +219,7 @@ export const blocksAssembledRows = (warning: BindingValidationWarning): boolean 
   (warning.kind === 'sourceStateWarning' && warning.code === 'emptyRequiredPropertyValue')
 
 /** A source that leads nowhere is shown at its binding, all else at the resource. */
-export function resolvedDiagnosticToWarning(diagnostic: ResourceDiagnostic): BindingValidationWarning {
+function resolvedDiagnosticToWarning(diagnostic: ResourceDiagnostic): BindingValidationWarning {
   if (diagnostic.code !== 'bindingSourceUnresolvable') return { kind: 'resourceWarning', ...diagnostic }
   const { code, parameterName, actionProperty, issue, authoredMount, modelSourceKey } = diagnostic
   const warning = {

@@ -60,7 +60,7 @@ type JudgedInvocation = {
 }
 
 /** Faults of a call and of the transform that it runs. */
-export function validateTransformInvocation(
+function validateTransformInvocation(
   target: VisibleTransform,
   { invocation, context }: JudgedInvocation,
   place: CallPlace,

@@ -2,18 +2,17 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog, ModelRef } from '#core/catalog/models/model-catalog.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
-import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 /** From a resource to its parent: the parent's model holds the resource in this property. */
-export type ActionSourceHop = { readonly arrayProperty: KvxPropertyName; readonly isList: boolean }
+type ActionSourceHop = { readonly arrayProperty: KvxPropertyName; readonly isList: boolean }
 
 type Carriers = readonly [MasterDataResource, ...MasterDataResource[]]
 
 /** Where the game client finds the actions of a master data resource. */
-export type ActionValueSource<Loader, ItemHost = never> =
+type ActionValueSource<Loader, ItemHost = never> =
   | { readonly kind: 'itemHost'; readonly itemHost: ItemHost }
   | { readonly kind: 'loader'; readonly loader: Loader }
   /** Inside what the loader of an ancestor gives. The hops start at the resource. */
@@ -71,7 +70,7 @@ export function actionValueSource<Loader, ItemHost = never>({
 }
 
 /** Only elements of an array property can be found in their parent. */
-export function hopToParent(
+function hopToParent(
   parentModel: ModelCatalog,
   childModel: ModelCatalog,
   { parent }: Pick<MasterDataResource, 'parent'>,
@@ -82,24 +81,4 @@ export function hopToParent(
     propertyName === arrayProperty && targetService === childModel.serviceName && targetModel === childModel.name
   if (parentModel.getModelRefs('singular').some(holdsChild)) return { arrayProperty, isList: false }
   return parentModel.getModelRefs('array').some(holdsChild) ? { arrayProperty, isList: true } : undefined
-}
-
-/** Why generated code cannot read the actions of a resource, and at which resource that shows. */
-export type ActionReverseSourceIssue = {
-  readonly kind:
-    | 'actionSourceUnreachable'
-    | 'actionSourceNoLoader'
-    /** The catalog names no class for the loader. */
-    | 'actionSourceLoaderLeftOut'
-    | 'actionSourceListItemOnly'
-  readonly masterResource: ExternalResourceRef
-}
-
-export type ReverseSourceContext = {
-  readonly packageId: PackageId
-  /** The resources that generated code reads. */
-  readonly readResources: ReadonlySet<MasterDataResourceId>
-  readonly refusedLoaders: ReadonlySet<MasterDataResourceId>
-  /** Whether the resource is read only as an item of a list. */
-  readonly isListItemOnly: (id: MasterDataResourceId) => boolean
 }

@@ -15,7 +15,7 @@ export type ActionValueMember = { readonly value: StaticValue } & (
 )
 
 /** A binding may give only the name of an action; the model of a built row holds an object with name and request. */
-export type ActionValueRepresentation = 'binding' | 'model'
+type ActionValueRepresentation = 'binding' | 'model'
 
 export type ActionValue = {
   readonly value: StaticValue | undefined

@@ -5,7 +5,7 @@ import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { MaterialisationOutcome, UnboundReason } from './delegation-materialisation.ts'
 
 /** What a diagnostic of a call tells besides the place of the call. */
-export type DelegationDiagnosticFields = {
+type DelegationDiagnosticFields = {
   readonly invalidNestedDelegationTarget: { readonly delegatingOutputIndex: number }
   readonly targetPackageNotInClosure: unknown
   readonly targetNotFoundInPackage: unknown

@@ -41,7 +41,7 @@ export const ExpandedOutput = {
 }
 
 /** A call of a transform, seen from the outputs of that transform. */
-export type DelegationContext = {
+type DelegationContext = {
   readonly targetParameters: ActionTransformParameterCollection
   readonly bindings: ReadonlyMap<string, DelegationParameterBinding>
   /** Under which the call itself runs. */
@@ -54,7 +54,7 @@ type UnboundParameter = { readonly parameterName: TransformParameterName; readon
 type FailedRead = { readonly kind: UnboundReason | 'unset'; readonly parameterName: TransformParameterName }
 
 /** What a called transform reads when it reads a parameter. */
-export type ParameterResolution =
+type ParameterResolution =
   | FailedRead
   | { readonly kind: 'omittedOptional'; readonly parameterName: TransformParameterName }
   | { readonly kind: 'parameter'; readonly sourceParameter: TransformParameterName }
@@ -110,7 +110,7 @@ export function materializeChildOutput(child: ExpandedOutput, context: Delegatio
   }
 }
 
-export function resolveParameter(
+function resolveParameter(
   parameterName: TransformParameterName,
   { targetParameters, bindings }: DelegationContext,
 ): ParameterResolution {
@@ -131,10 +131,7 @@ type RewrittenMappings = {
   readonly unsetSource?: BindingParameterPath
 }
 
-export function rewriteMappings(
-  original: readonly OutputParameterMapping[],
-  context: DelegationContext,
-): RewrittenMappings {
+function rewriteMappings(original: readonly OutputParameterMapping[], context: DelegationContext): RewrittenMappings {
   const mappings: OutputParameterMapping[] = []
   const omittedOptionalMappings: ParameterMapping[] = []
   const reads: FailedRead[] = []
@@ -181,7 +178,7 @@ type RewrittenConditions = {
 }
 
 /** Conditions on values that the call fixes are decided here. */
-export function rewriteConditions(
+function rewriteConditions(
   original: readonly TransformCondition[],
   context: DelegationContext,
 ): Result<RewrittenConditions, TransformConditionEvalError> {

@@ -21,7 +21,7 @@ const FILLED_LATER = /\{[A-Za-z][A-Za-z0-9]*\}/
 const PLAIN_FRACTIONS = { from: 1e-4, below: 1e15 }
 
 /** Nothing for a value that the game does not read as one and the same text, wherever it runs. */
-export function fingerprintTextOf(value: StaticValue): string | undefined {
+function fingerprintTextOf(value: StaticValue): string | undefined {
   if (typeof value === 'boolean') return String(value)
   if (typeof value === 'string') return FILLED_LATER.test(value) ? undefined : value
   if (typeof value !== 'number') return undefined

@@ -24,7 +24,7 @@ export type ResourceKeyValues = ReadonlyMap<string, StaticValue>
 const NO_KEYS: ResourceKeyValues = new Map()
 
 /** The keys of a resource under the names by which actions take them. */
-export function resolveResourceRefKeyParameterValues(
+function resolveResourceRefKeyParameterValues(
   resourceRef: ResourceRef,
   { bound, catalog, resolveBindingValue }: ResourceKeyContext,
 ): ResourceKeyValues {

@@ -23,7 +23,7 @@ import { missingRequestFields } from './missing-request-fields.ts'
 import type { RequestPlace, RequestWarning } from './request-issues.ts'
 
 /** A mapping with the place that it fills. */
-export type RequestSlot = { readonly mapping: OutputParameterMapping; readonly path: PropertyPath }
+type RequestSlot = { readonly mapping: OutputParameterMapping; readonly path: PropertyPath }
 
 /** How an output builds its requests, the same for all rows. */
 export type RequestPlan =
@@ -47,7 +47,7 @@ export type ArgumentContext = {
   readonly projectMappingValue: (mapping: OutputParameterMapping, value: StaticValue) => StaticValue | undefined
 }
 
-export type RequestOutcome =
+type RequestOutcome =
   /** Other checks have told the cause. */
   | { readonly kind: 'skipped' }
   | { readonly kind: 'requiredTargetParameterUnbound'; readonly parameterNames: readonly TransformParameterName[] }
@@ -64,7 +64,7 @@ export type RequestOutcome =
 /** Places inside the values of arguments that are filled while the game runs, by parameter. */
 export type ArgumentRuntimePaths = ReadonlyMap<string, readonly ValuePath[]>
 
-export type RuntimeArgumentUnresolved = {
+type RuntimeArgumentUnresolved = {
   readonly kind: 'runtimeArgumentUnresolved'
   readonly conditionIndex: number
 } & Pick<TransformCondition, 'sourceParameter' | 'operator'>
@@ -157,7 +157,7 @@ type MappingValue =
   | { readonly kind: 'optionalOmitted'; readonly parameterName: TransformParameterName }
   | { readonly kind: 'resourceKeyMissing' | 'unavailable' }
 
-export function resolveMappingValue(
+function resolveMappingValue(
   mapping: OutputParameterMapping,
   { resolvedArguments, parameters, resourceKeyValues }: Omit<ArgumentContext, 'projectMappingValue'>,
 ): MappingValue {

@@ -54,7 +54,7 @@ export const requestMappingValueProjector = ({
 }
 
 /** A binding of a request with the value that it has for a row. */
-export type RequestValueBinding = {
+type RequestValueBinding = {
   readonly parameterName: BindingParameterPath
   readonly value: StaticValue
   /** Places inside the value that are filled while the game runs. */

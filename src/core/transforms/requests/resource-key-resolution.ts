@@ -18,7 +18,7 @@ export type ResourceKeyCandidate = {
 }
 
 /** Where a request gets a key of a referenced resource from. */
-export type ResourceKeySource = {
+type ResourceKeySource = {
   readonly parameterName: BindingParameterPath
   /** The nearest resource first. */
   readonly candidates: readonly ResourceKeyCandidate[]
@@ -30,7 +30,7 @@ export type PreparedResourceKeys = {
   readonly staticKeys: readonly { readonly parameterName: BindingParameterPath; readonly value: StaticValue }[]
 }
 
-export type ResourceKeyFailure =
+type ResourceKeyFailure =
   | { readonly reason: 'targetModelNotInCatalog'; readonly targetModel: KvxResourceLocation }
   | { readonly reason: 'unresolvedKeys'; readonly keyNames: readonly string[] }
 

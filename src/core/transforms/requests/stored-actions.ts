@@ -3,7 +3,7 @@ import { type ActionPropertyKind, PropertyType } from '#core/values/types/proper
 import { type ActionRequest, ActionRequestAssessment } from './action-request-assessment.ts'
 
 /** An action that is fixed or stored in a row, with what its place takes. */
-export type StoredAction = ActionRequest & { readonly kind?: ActionPropertyKind | undefined }
+type StoredAction = ActionRequest & { readonly kind?: ActionPropertyKind | undefined }
 
 /** What is wrong with the action: its category first, then its request. */
 export function storedActionIssues({ kind, ...action }: StoredAction): readonly ActionRequestIssue[] {

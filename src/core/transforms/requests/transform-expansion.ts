@@ -25,7 +25,7 @@ type OfOutput = { readonly outputIndex: number }
 /** One action that a transform may send. Its references are those of the package that asks. */
 export type ExpansionEntry = ExpandedOutput & OfOutput
 
-export type ExpansionDiagnostic = DelegationDiagnostic & OfOutput
+type ExpansionDiagnostic = DelegationDiagnostic & OfOutput
 
 /** An output of another package names a resource that the asking package cannot find; it sends nothing. */
 export type ResourceRefRemapDiagnostic = OfOutput & {
@@ -36,7 +36,7 @@ export type ResourceRefRemapDiagnostic = OfOutput & {
   readonly ownerPackageId: PackageId
 }
 
-export type TransformExpansion = {
+type TransformExpansion = {
   /** In the order of the outputs; those of called transforms stand in the place of the call. */
   readonly entries: readonly ExpansionEntry[]
   readonly diagnostics: readonly ExpansionDiagnostic[]

@@ -15,7 +15,7 @@ import { KvxActionName, type KvxModelName, type KvxPropertyName } from '#core/va
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
 /** What tells a resource from others in lists, trees and labels. */
-export type ResourceDisplayIdentity =
+type ResourceDisplayIdentity =
   /** All keys are fixed, or at least one comes from a property of the row. */
   | { readonly labelSource: 'staticKeys' | 'boundKeys'; readonly keys: readonly DisplayedKey[] }
   | ActionDisplayIdentity
@@ -31,7 +31,7 @@ export type ActionDisplayIdentity = {
     | ({ readonly kind: 'transform' } & Omit<SelectedTransformTarget, 'kind'>)
 }
 
-export type StaticKey = { readonly kind: 'static'; readonly value: string | number | boolean }
+type StaticKey = { readonly kind: 'static'; readonly value: string | number | boolean }
 
 /** In the order of the model's own keys; those of its parents are told by the parent resource. */
 export type DisplayedKey = { readonly fieldName: KvxPropertyName } & (
@@ -95,7 +95,7 @@ function displayedKey(key: ModelKey, model: ModelCatalog, binding: ValueBinding 
 }
 
 /** A fixed value that can stand for the key in a label. */
-export function selectStaticKey(
+function selectStaticKey(
   value: StaticValue,
   { key, enumValues }: { readonly key: ModelKey; readonly enumValues?: CatalogEnumValues | undefined },
 ): StaticKey | undefined {
@@ -110,7 +110,7 @@ export function selectStaticKey(
 }
 
 /** Nothing while neither an action nor a transform is chosen. Of several calls the first one gives the name. */
-export function actionIdentity(program: ActionProgram | undefined): ActionDisplayIdentity | undefined {
+function actionIdentity(program: ActionProgram | undefined): ActionDisplayIdentity | undefined {
   if (program?.kind === 'concrete') {
     const name = KvxActionName.verify(program.actionName)
     return name.kind === 'success'

@@ -5,7 +5,7 @@ import { isBindingMountOperable } from '#core/rows/binding-access/property-touch
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** Rows that are gone, though player data names them: by its own mount, or by those of its bindings. */
-export type InvalidUserDataReference = { readonly ownMount: boolean; readonly parameterNames: readonly string[] }
+type InvalidUserDataReference = { readonly ownMount: boolean; readonly parameterNames: readonly string[] }
 
 /** Nothing while all rows are there. The resource may be a draft. */
 export function invalidUserDataReference(

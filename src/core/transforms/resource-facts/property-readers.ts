@@ -17,7 +17,7 @@ import { type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** What master data needs the values of a property for. */
-export type PropertyNeed =
+type PropertyNeed =
   /** They lead to other rows, or to the row below which one stands. */
   | 'follow'
   | 'send'
@@ -28,7 +28,7 @@ export type PropertyNeed =
 type OpenRead = { readonly packageId: PackageId; readonly mountPath: MountPath }
 
 /** Who reads what, for all resources of a project at once. */
-export class PropertyReaders {
+class PropertyReaders {
   readonly #needs = new Map<string, Map<PropertyId, Set<PropertyNeed>>>()
   readonly #open = new Map<PropertyId, OpenRead[]>()
 

@@ -22,7 +22,7 @@ import { canonicalTypeUsageTarget, type PropertyUsageTarget } from './usage-targ
 
 type UsedProperty = Pick<DomainTypeProperty, 'id' | 'type'>
 
-export type UsingResources = {
+type UsingResources = {
   readonly masterData: Iterable<MasterDataResource>
   readonly userData: Iterable<UserDataResource>
 }

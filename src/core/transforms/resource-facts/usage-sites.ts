@@ -10,7 +10,7 @@ import type { MountPath } from '#core/values/paths/mount-path.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** The resource that uses a property. */
-export type UsageOrigin = ResourceRefTarget & {
+type UsageOrigin = ResourceRefTarget & {
   readonly ownerPackageId: PackageId
   readonly location: KvxResourceLocation
 }
@@ -19,7 +19,7 @@ export type UsageOrigin = ResourceRefTarget & {
 export type UsageParameterName = BindingParameterPath | KvxPropertyName
 
 /** What writes the property. */
-export type PropertyWriteSource =
+type PropertyWriteSource =
   | { readonly kind: 'existence' | 'arrayMembership' | 'decodeTarget' }
   | { readonly kind: 'zuqRef'; readonly parameterName: UsageParameterName; readonly extractedKeyName: string }
 

@@ -19,7 +19,7 @@ export type PropertyUsageTarget = {
   readonly rowSource?: RowSourceCoordinate
 }
 
-export type UsageTargetFailure =
+type UsageTargetFailure =
   | { readonly kind: 'domainTypeNotFound'; readonly domainTypeId: DomainTypeId }
   | { readonly kind: 'propertyNotFound'; readonly propertyId: PropertyId }
 

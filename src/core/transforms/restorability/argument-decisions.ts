@@ -22,7 +22,7 @@ import {
 import { outcomeOf, type PreparedCall, type PreparedOutput } from './prepared-calls.ts'
 import { type ComparedProperty, resetValueOf, type SampledRow, sampleRows } from './row-samples.ts'
 
-export type ArgumentDecision = RestorabilityVerdict & {
+type ArgumentDecision = RestorabilityVerdict & {
   readonly propertyId: PropertyId
   readonly parameterName: TransformParameterName
 }

@@ -33,7 +33,7 @@ export function collectCompetingActionResourceIds(
 }
 
 /** What the rows of a resource that is an action can send; nothing when that is not known before there are rows. */
-export function collectCompetingActions(
+function collectCompetingActions(
   bound: ProjectPackage,
   resource: MasterDataResource,
   catalog: Catalog,
@@ -51,7 +51,7 @@ export function collectCompetingActions(
   return isKnown ? fields.value.flatMap(({ calls }) => calls.flatMap(({ call }) => call.outputs)) : undefined
 }
 
-export type ActionArray = {
+type ActionArray = {
   readonly bound: ProjectPackage
   readonly catalog: Catalog
   readonly competingResourceIds?: readonly MasterDataResourceId[] | undefined

@@ -20,7 +20,7 @@ import type { RestorabilityVerdict } from './output-classes.ts'
 import { prepareRestorabilityAnalysis, type TransformUnresolved } from './prepared-calls.ts'
 
 /** A property of an element that a transform's action holds, and whether it comes back from there. */
-export type DecodedUnit = RestorabilityVerdict & {
+type DecodedUnit = RestorabilityVerdict & {
   readonly sourcePropertyId: PropertyId
   /** Absent when the element has no such property any more. */
   readonly sourcePropertyName?: PropertyName | undefined
@@ -55,7 +55,7 @@ export function analyzeTransformEntries(
   )
 }
 
-export type TransformArgumentGrade = { readonly parameterName: TransformParameterName } & (
+type TransformArgumentGrade = { readonly parameterName: TransformParameterName } & (
   | { readonly kind: 'unknownParameter' | 'static' }
   | { readonly kind: 'propertyMissing'; readonly propertyId: PropertyId }
   | {
@@ -66,7 +66,7 @@ export type TransformArgumentGrade = { readonly parameterName: TransformParamete
     }
 )
 
-export type TransformEntryAssessment = {
+type TransformEntryAssessment = {
   readonly lookup: () => TransformResolution
   readonly restorability: () => DecodedUnits
   /** One for each argument, in order; nothing when the transform is gone. */

@@ -2,7 +2,7 @@ import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
 import { notRestorable, type RestorabilityVerdict } from './output-classes.ts'
 
 /** A parameter that gets the actions of another transform, and what became of it. */
-export type ActionCarrier = {
+type ActionCarrier = {
   readonly carrierParameterName: string
   /** Whether the actions of the transform hold it where they can be read. */
   readonly outer: RestorabilityVerdict

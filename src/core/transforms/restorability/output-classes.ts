@@ -58,7 +58,7 @@ export const notRestorable = (...reasons: readonly RestorabilityReason[]): Resto
 })
 
 /** What an output tells of the argument of a parameter. */
-export type OutputClass =
+type OutputClass =
   | {
       readonly mode: 'read'
       readonly fieldName: BindingParameterPath

@@ -17,7 +17,7 @@ import type { ActionDiscriminator } from './output-classes.ts'
 import type { SampledRow } from './row-samples.ts'
 
 /** What a transform gets for a parameter, as far as it is known without a row. */
-export type GivenArgument =
+type GivenArgument =
   | { readonly kind: 'fixed'; readonly value: StaticValue }
   | { readonly kind: 'property'; readonly property: DomainTypeProperty }
   /** What another transform sends. */
@@ -38,7 +38,7 @@ export type PreparedCall = {
   readonly hasUnresolvedOutputs: boolean
 }
 
-export type OwnPropertyCall = {
+type OwnPropertyCall = {
   readonly transformPackageId: PackageId
   readonly transformId: ActionTransformId
   readonly transformArguments: readonly TransformArgument<OwnPropertySource>[]

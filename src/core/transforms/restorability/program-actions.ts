@@ -59,7 +59,7 @@ export type ActionField = {
 }
 
 /** Those that the resource reads. */
-export function mountedRowsOf(bound: ProjectPackage, resource: MasterDataResource): CalledFor | undefined {
+function mountedRowsOf(bound: ProjectPackage, resource: MasterDataResource): CalledFor | undefined {
   const mount = bound.resolveEffectiveMountPath(resource)
   const site = mount && bound.resolveMountPathToSite(mount)
   const coordinate = site && mountedSiteRowSourceCoordinate(site)
@@ -171,7 +171,7 @@ function staysInRow(source: BindingSource, { bound, resource, resolver: { catalo
 const UNKNOWN = { kind: 'placeholder', value: '' } as const
 
 /** As if the type of the rows made the call itself. */
-export const adaptDeclaredTransformArguments = (
+const adaptDeclaredTransformArguments = (
   args: readonly TransformArgument[],
   reading: ProgramReading,
 ): readonly TransformArgument<OwnPropertySource>[] =>

@@ -23,7 +23,7 @@ export type ActionTransformCompilationSource = {
 export const isCompilationSourceErrorBlocking = ({ issues }: ActionTransformCompilationSource): boolean =>
   issues.some(({ blocking }) => blocking)
 
-export type PackageActionTransforms = {
+type PackageActionTransforms = {
   readonly diagnosticsById: ReadonlyMap<ActionTransformId, readonly TransformValidationIssue[]>
   readonly generationBlockers: ReadonlyMap<ActionTransformId, ActionTransformCompilationSource>
 }
@@ -58,7 +58,7 @@ export const compilePackageActionTransforms = ({
   })
 
 /** Nothing for a transform that can be generated, though some of its findings may be worth a look. */
-export function actionTransformCompilationSourceOf(
+function actionTransformCompilationSourceOf(
   { package: { id: packageId }, transform: { id: transformId } }: VisibleTransform,
   diagnostics: readonly TransformValidationIssue[],
   gaps: readonly TransformGap[],

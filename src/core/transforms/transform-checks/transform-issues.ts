@@ -12,10 +12,10 @@ import type { TransformArgumentError, TransformValidationError } from './transfo
 /** The checks of a transform, in the order in which their issues are listed. */
 const PHASES = ['delegationResolution', 'catalogValidation', 'argumentValidation'] as const
 
-export type TransformValidationPhase = (typeof PHASES)[number]
+type TransformValidationPhase = (typeof PHASES)[number]
 
 /** What an error means for those who call the transform. */
-export type TransformIssueGrade = {
+type TransformIssueGrade = {
   /** Whether the transform cannot work; else it is unfinished, or merely doubtful. */
   readonly blocking: boolean
   /** Others may have caused it, so that it keeps nobody from saving. */
@@ -156,7 +156,7 @@ export function canonicalizeActionTransformIssues<Issue extends ListedIssue>(
   return [...byIdentity.values()].sort(compareActionTransformIssues)
 }
 
-export function compareActionTransformIssues(a: ListedIssue, b: ListedIssue): number {
+function compareActionTransformIssues(a: ListedIssue, b: ListedIssue): number {
   const [first, second] = [placeOf(a.error), placeOf(b.error)]
   return (
     PHASES.indexOf(a.phase) - PHASES.indexOf(b.phase) ||

@@ -19,7 +19,7 @@ export type ActionEffect = {
   readonly lacksItems?: true
 }
 
-export type ClassifiedInvocation =
+type ClassifiedInvocation =
   /** Nobody has said what it moves. */
   | { readonly kind: 'incomplete' }
   | { readonly kind: 'unresolved'; readonly cause: { readonly kind: 'actionUnknown' | 'requestInvalid' } }

@@ -10,7 +10,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 export type KeyReader = (name: string) => string | undefined
 
 /** What stands on the backend and can be named by keys. */
-export type ResourceEntry = { readonly nodeId: string; readonly keyOf: KeyReader }
+type ResourceEntry = { readonly nodeId: string; readonly keyOf: KeyReader }
 
 type EntriesOfModel = {
   readonly keyNames: readonly string[]

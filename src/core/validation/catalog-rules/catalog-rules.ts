@@ -37,7 +37,7 @@ type DemandingResource = {
   readonly mayLackFields: boolean
 }
 
-export type CatalogRuleScope = {
+type CatalogRuleScope = {
   readonly project: Project
   readonly catalog: Catalog
   readonly rowSource: RowSourceCoordinate

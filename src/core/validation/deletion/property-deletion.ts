@@ -22,7 +22,7 @@ import { type PropertyToRemove, removePropertyFromPackage } from './remove-prope
 import { concernedPackageIds } from './revisions.ts'
 
 /** How something uses a property. A use is undetermined when a mount or a source of it leads nowhere. */
-export type PropertyUse =
+type PropertyUse =
   | 'bindings'
   /** The property ties the rows of a resource to those of one above. */
   | 'mountScopes'
@@ -46,7 +46,7 @@ export type PropertyDeletionImpact = {
 
 type DeletedProperty = Omit<PropertyToRemove, 'pkg'> & { readonly catalog: Catalog; readonly packageId: PackageId }
 
-export const hasPropertyDeletionImpact = (usage: PropertyDeletionUsage): boolean => isConcerned(usage)
+const hasPropertyDeletionImpact = (usage: PropertyDeletionUsage): boolean => isConcerned(usage)
 
 export function analyzePropertyDeletionImpact(
   deleted: DeletedProperty,

@@ -29,7 +29,7 @@ export const namedProperty = ({ id, name }: DomainTypeProperty): NamedProperty =
 })
 
 /** Something is wrong with a value, or with one entry of a list. */
-export type ValueFinding = { readonly cause: InstanceCellCause; readonly step?: CellElementStep }
+type ValueFinding = { readonly cause: InstanceCellCause; readonly step?: CellElementStep }
 
 type ValueScope = Pick<RowPlan, 'catalog' | 'rowPackageEditable'>
 

@@ -12,7 +12,7 @@ import { isPlain } from './row-plan.ts'
 import { cellValueErrors, type StoredValues } from './row-values.ts'
 
 /** What becomes of values that another declaration than the package's own decides about. */
-export type UnsentValues = {
+type UnsentValues = {
   /** In the values of properties that the package does not declare, and in those that are not sent. */
   readonly errorsOf: (record: StoredRecord, undeclared: readonly PropertyId[]) => readonly InstanceCellError[]
   /** Values of others that are no longer sent, because the package writes rows of the type. */

@@ -4,7 +4,7 @@ import type { GradedCellError, InstanceCellCauseKind } from '#core/rows/checks/c
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
 /** A row of a package, or what it changes in another package's row, which has no row key. */
-export type ErrorRow = { readonly instanceId: DomainTypeInstanceId; readonly rowKey?: AuthoredValueRowKey }
+type ErrorRow = { readonly instanceId: DomainTypeInstanceId; readonly rowKey?: AuthoredValueRowKey }
 
 /** The rows of one type in a package that have findings. A row with errors counts as such, however many there are. */
 export type MasterDataRowErrorTable = {

@@ -16,7 +16,7 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
 /** New ids for the rows of a type whose key has changed, as far as the package that declares the type writes them. */
-export type CompositeKeyRepair = {
+type CompositeKeyRepair = {
   readonly type: PackageTypeKey
   readonly definition: LocalDomainType
   /** None when all ids follow from the key. */

@@ -24,7 +24,7 @@ export type IdentityModeAvailabilities = {
 }
 
 /** A package that gives a type one of its modes. */
-export type IdentityModeHolder = PackageRef & { readonly typeName: DomainTypeName; readonly isEditable: boolean }
+type IdentityModeHolder = PackageRef & { readonly typeName: DomainTypeName; readonly isEditable: boolean }
 
 export type IdentityModeConflictHolders = {
   readonly singleEntryPackages: readonly IdentityModeHolder[]
@@ -32,7 +32,7 @@ export type IdentityModeConflictHolders = {
 }
 
 /** The fixed availability of a mode that an overlay takes over. */
-export const IDENTITY_MODE_INHERITED_FROM_SOURCE: IdentityModeAvailability = {
+const IDENTITY_MODE_INHERITED_FROM_SOURCE: IdentityModeAvailability = {
   kind: 'blocked',
   reason: 'inheritedFromSource',
 }

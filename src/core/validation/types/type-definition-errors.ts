@@ -14,7 +14,7 @@ import { PropertyType } from '#core/values/types/property-type.ts'
 type MemberPath = readonly { readonly propertyId: PropertyId; readonly propertyName: PropertyName }[]
 
 /** The type of a property is unfinished, or leads nowhere. */
-export type TypeDefinitionError =
+type TypeDefinitionError =
   | { readonly kind: 'enumEmpty' | 'enumDuplicate' | 'refTargetUnset' }
   | { readonly kind: 'inlineMemberEnumEmpty' | 'inlineMemberTargetUnset'; readonly memberPath: MemberPath }
   /** Resources send the elements of the list. */

@@ -21,7 +21,7 @@ import type { UiComponentScope, UiItemOwner } from './item-owner.ts'
 import { UiSourcePolicy } from './source-policy.ts'
 
 /** What a button hands to the generated method of its action. */
-export type UiButtonMethodParameter = {
+type UiButtonMethodParameter = {
   readonly name: string
   /** Absent for lists and records, which no button can give. */
   readonly primitiveType?: PrimitiveType | undefined
@@ -79,7 +79,7 @@ const feeds = ({ structure }: Package, typeId: DomainTypeId, path: readonly Prop
   })
 
 /** Whether the generated code can write the fixed value as one of the type. */
-export function isUiLiteralAssignableToPrimitive(value: UiLiteralValue, type: PrimitiveType): boolean {
+function isUiLiteralAssignableToPrimitive(value: UiLiteralValue, type: PrimitiveType): boolean {
   switch (type) {
     case 'string':
       return typeof value === 'string'
@@ -99,7 +99,7 @@ export function isUiLiteralAssignableToPrimitive(value: UiLiteralValue, type: Pr
 }
 
 /** An argument that lacks its value or property is told as that. */
-export function checkUiScalarArgumentCompat(
+function checkUiScalarArgumentCompat(
   source: UiValueSource,
   { primitiveType: target, required }: UiButtonMethodParameter,
   { properties }: UiItemOwner,

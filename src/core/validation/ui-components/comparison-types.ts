@@ -14,7 +14,7 @@ export type ComparisonSide = 'lhs' | 'rhs'
 export type ComparisonIssue = { readonly kind: ComparisonIssueKind; readonly side: ComparisonSide }
 
 /** The type of the property that an operand reads; nothing for a fixed value and for what is gone. */
-export type OperandTypeLookup = (source: UiValueSource) => PropertyType | undefined
+type OperandTypeLookup = (source: UiValueSource) => PropertyType | undefined
 
 type NumericLiteral =
   | { readonly kind: 'integer' | 'float'; readonly text: string }

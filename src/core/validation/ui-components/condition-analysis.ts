@@ -87,7 +87,7 @@ const PRIORITIES: Readonly<Record<ComparisonIssueKind, number>> = {
 }
 
 /** The same fault of the same operand is told once. */
-export function resolveConditionComparisons(
+function resolveConditionComparisons(
   comparisons: readonly PlacedComparison[],
   context: UiComponentContext,
 ): Result<ComparisonTypes, readonly UiItemIssue[]> {

@@ -15,7 +15,7 @@ import { Result } from '#core/values/result.ts'
 import type { EmbeddedElementIssue } from './embedded-parent-issue.ts'
 
 /** A list inside the one record of the parent, in which the client SDK finds the records of a resource. */
-export type EmbeddedList = { readonly surface: ArrayLoaderSurface; readonly elementKey: BindElementKey }
+type EmbeddedList = { readonly surface: ArrayLoaderSurface; readonly elementKey: BindElementKey }
 
 /** Nothing for records that the SDK loads or lists by themselves. */
 export function embeddedListOf(element: BoundMasterDataResource, catalog: Catalog): EmbeddedList | undefined {
@@ -39,7 +39,7 @@ export function embeddedListOf(element: BoundMasterDataResource, catalog: Catalo
 }
 
 /** The row in whose record the rows of a type are elements. */
-export type EmbeddedElementParent = {
+type EmbeddedElementParent = {
   readonly host: TypeResolution
   readonly hostType: PackageTypeKey
   /** The one reference of an element to it. */
@@ -133,7 +133,7 @@ export function isRefTargetingCanonicalType(
   return target.kind === 'resolved' && PackageTypeKey.equals(target.type, type)
 }
 
-export type EmbeddedListParentRefIssue = 'hostKeyNotRef' | 'parentRefCount' | 'parentRefNotAssetDelivery'
+type EmbeddedListParentRefIssue = 'hostKeyNotRef' | 'parentRefCount' | 'parentRefNotAssetDelivery'
 
 /** The asset of an element must always say in which row it stands, and no other way may lead there. */
 export function validateEmbeddedListParentRef(

@@ -6,14 +6,14 @@ export type SecondaryKey<V, E> = {
   readonly onCollision: (item: V) => E
 }
 
-export type UniqueRules<K, V, E> = {
+type UniqueRules<K, V, E> = {
   readonly keyOf: (item: V) => K
   /** Error for an item whose key is taken. */
   readonly duplicateError: (item: V) => E
   readonly secondaryKeys?: readonly SecondaryKey<V, E>[]
 }
 
-export type ReplaceRules<K, V, E> = {
+type ReplaceRules<K, V, E> = {
   readonly keyOf: (item: V) => K
   readonly missingError: (key: K) => E
   readonly secondaryKeys?: readonly SecondaryKey<V, E>[]

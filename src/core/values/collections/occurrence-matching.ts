@@ -22,7 +22,7 @@ function place(entry: readonly number[], holders: Map<number, readonly number[]>
   })
 }
 
-export type AddedText = { readonly text: string; readonly index: number }
+type AddedText = { readonly text: string; readonly index: number }
 
 /** The texts of an edited list that the previous one does not explain. Each previous text explains one equal text. */
 export function addedTexts(previous: Iterable<string>, next: readonly string[]): readonly AddedText[] {

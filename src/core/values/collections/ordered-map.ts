@@ -1,6 +1,6 @@
 import { Result } from '#core/values/result.ts'
 
-export type ReorderRefusal<K> =
+type ReorderRefusal<K> =
   | { readonly kind: 'unknownKey'; readonly key: K }
   | { readonly kind: 'duplicateKey'; readonly key: K }
   /** The keys that were not listed, in the map's order. */

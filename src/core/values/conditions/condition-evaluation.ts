@@ -50,7 +50,7 @@ function junctionOutcome(
   return outcome
 }
 
-export function evaluatePropertyCondition(condition: PropertyCondition, context: RequirementContext): ConditionOutcome {
+function evaluatePropertyCondition(condition: PropertyCondition, context: RequirementContext): ConditionOutcome {
   const value = context.get(condition.propertyName) ?? null
   if (value === INDETERMINATE) return 'indeterminate'
   return holds(condition, value) ? 'met' : 'notMet'

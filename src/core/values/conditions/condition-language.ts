@@ -116,7 +116,7 @@ function acceptLiteral(reader: Reader): EqualityCondition['value'] | null | unde
 }
 
 /** The typed condition; nothing for a node with a wrong, missing or extra field, or one that reaches the depth limit. */
-export const validateConditionNode = (node: unknown, depth: number): RequirementCondition | undefined =>
+const validateConditionNode = (node: unknown, depth: number): RequirementCondition | undefined =>
   Result.valueOrUndefined(restoreRequirementCondition(node, depth, new Set()))
 
 /** The text that `parseRequirementCondition` reads; nothing for a tree that the language cannot write. */

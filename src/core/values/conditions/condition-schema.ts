@@ -43,13 +43,13 @@ export const guardedConditionSchema = guardInputTree(conditionSchema, (input) =>
   return issues.map(({ kind, path }) => ({ path, message: MESSAGES[kind] }))
 })
 
-export type ConditionTreeIssue = {
+type ConditionTreeIssue = {
   readonly kind: keyof typeof MESSAGES
   readonly path: readonly (string | number)[]
 }
 
 /** Appends the issues of a tree, a node's own before its children's; `ancestors` holds the nodes above the value. */
-export function collectConditionTreeIssues(
+function collectConditionTreeIssues(
   value: unknown,
   path: readonly (string | number)[],
   depth: number,

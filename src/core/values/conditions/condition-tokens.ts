@@ -1,13 +1,13 @@
-export type StringToken = { readonly kind: 'STRING'; readonly value: string }
+type StringToken = { readonly kind: 'STRING'; readonly value: string }
 /** The digits as written. */
-export type NumberToken = { readonly kind: 'NUMBER'; readonly value: string }
+type NumberToken = { readonly kind: 'NUMBER'; readonly value: string }
 
 /** A "PROPERTY" is a property's name, written in braces. */
 export type ConditionToken =
   StringToken | NumberToken | { readonly kind: 'PROPERTY' | 'WORD' | 'SYMBOL'; readonly value: string }
 
 /** A token with the position behind it. */
-export type Scanned<T> = { readonly token: T; readonly end: number }
+type Scanned<T> = { readonly token: T; readonly end: number }
 
 const ESCAPES: Readonly<Record<string, string>> = { n: '\n', t: '\t', r: '\r', '\\': '\\', '"': '"', "'": "'" }
 

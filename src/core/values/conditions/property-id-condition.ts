@@ -10,7 +10,7 @@ import {
 import type { RequirementCondition } from './requirement-condition.ts'
 
 /** The properties of one level of a domain type; every condition made for the level shares the record. */
-export type ConditionLevel = {
+type ConditionLevel = {
   readonly properties: readonly ConditionedCell[]
   readonly nameOf: ReadonlyMap<string, string>
 }
@@ -19,7 +19,7 @@ export type ConditionLevel = {
 export type PropertyIdCondition = { readonly condition: RequirementCondition; readonly level: ConditionLevel }
 
 /** Such as a map from property id to value; ids of other levels are ignored. */
-export type ValuesByPropertyId = Iterable<readonly [string, ConditionValue | undefined]>
+type ValuesByPropertyId = Iterable<readonly [string, ConditionValue | undefined]>
 
 export const PropertyIdCondition = {
   forLevel(

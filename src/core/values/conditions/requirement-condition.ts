@@ -23,7 +23,7 @@ export type OrderingCondition = {
 export const isOrderingComparisonOp = (operator: ComparisonOperator): operator is OrderingCondition['kind'] =>
   operator !== 'eq' && operator !== 'neq'
 
-export type PresenceCondition = { readonly kind: 'isSet' | 'isNotSet'; readonly propertyName: string }
+type PresenceCondition = { readonly kind: 'isSet' | 'isNotSet'; readonly propertyName: string }
 
 /** A test of one property. */
 export type PropertyCondition = EqualityCondition | OrderingCondition | PresenceCondition
@@ -34,7 +34,7 @@ export type JunctionCondition = {
   readonly children: readonly RequirementCondition[]
 }
 
-export type NegatedCondition = { readonly kind: 'not'; readonly child: RequirementCondition }
+type NegatedCondition = { readonly kind: 'not'; readonly child: RequirementCondition }
 
 /** A condition over sibling properties, which it names by their names, never by their ids. */
 export type RequirementCondition = PropertyCondition | JunctionCondition | NegatedCondition

@@ -6,7 +6,7 @@ import { type RequirementCondition, restoreRequirementCondition } from './requir
 export type Requirement = { readonly kind: 'always' } | { readonly kind: 'never' } | ConditionalRequirement
 
 /** The value applies only when the condition is met; `requiredWhenMet` says whether it is then required. */
-export type ConditionalRequirement = {
+type ConditionalRequirement = {
   readonly kind: 'conditional'
   readonly condition: RequirementCondition
   readonly requiredWhenMet: boolean

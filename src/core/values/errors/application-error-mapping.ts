@@ -37,14 +37,14 @@ const CODE_OF_KIND = {
 /** An error family enters by a row of the table above; without one it does not compile. */
 type CodedError = { readonly kind: keyof typeof CODE_OF_KIND }
 
-export type StructureError = InvalidDomainTypeStructure | InvalidActionTransformStructure
+type StructureError = InvalidDomainTypeStructure | InvalidActionTransformStructure
 
 export type InvalidDomainTypeStructure = {
   readonly kind: 'invalidDomainTypeStructure'
   readonly errors: readonly DomainTypeDiagnostic[]
 }
 
-export type InvalidActionTransformStructure = {
+type InvalidActionTransformStructure = {
   readonly kind: 'invalidActionTransformStructure'
   readonly errors: readonly ActionTransformDiagnostic[]
 }
@@ -52,7 +52,7 @@ export type InvalidActionTransformStructure = {
 /** Its code is a validation code of its own. */
 export type DomainTypeDiagnostic = { readonly code: ValidationCode }
 
-export type ActionTransformDiagnostic = { readonly code: string }
+type ActionTransformDiagnostic = { readonly code: string }
 
 export type MappableError = CoreError | CodedError | RestoreError | StructureError | PackageNotEditable
 
@@ -105,7 +105,7 @@ type StructuralMapping<Diagnostic, Mapped extends ApplicationError> = {
 }
 
 /** The two ways to map the structure errors of one family. */
-export function structuralDiagnosticMappers<Diagnostic, Mapped extends ApplicationError>({
+function structuralDiagnosticMappers<Diagnostic, Mapped extends ApplicationError>({
   subject,
   mapDiagnostic,
   diagnosticField,

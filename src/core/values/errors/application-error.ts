@@ -61,17 +61,17 @@ export type BindingValidationFailed = OnField & {
 }
 
 /** Two or more errors of one edit; `field` is the one they all share. */
-export type StructuralProblems = OnField & {
+type StructuralProblems = OnField & {
   readonly kind: 'structuralProblems'
   readonly errors: readonly ApplicationError[]
 }
 
-export type SerializationError = OnField & { readonly kind: 'serializationError'; readonly message: string }
+type SerializationError = OnField & { readonly kind: 'serializationError'; readonly message: string }
 
 /** The host's English message about a file or a store. */
-export type StorageError = OnField & { readonly kind: 'storageError'; readonly message: string }
+type StorageError = OnField & { readonly kind: 'storageError'; readonly message: string }
 
-export type RestoreFailedError = OnField & {
+type RestoreFailedError = OnField & {
   readonly kind: 'restoreFailed'
   readonly restores?: NonEmptyList<RestoreFailure>
   readonly unchained?: UnchainedRestoreFailures
@@ -84,13 +84,13 @@ export type UnchainedRestoreFailures = {
   readonly unnamed: number
 }
 
-export type RegistryError = OnField & {
+type RegistryError = OnField & {
   readonly kind: 'registryError'
   readonly message: string
   readonly reason?: TaggedRecord
 }
 
-export type ProjectGenerationFailed = OnField & {
+type ProjectGenerationFailed = OnField & {
   readonly kind: 'projectGenerationFailed'
   readonly packageFailures: readonly PackageFailure[]
 }
@@ -103,7 +103,7 @@ export type PackageFailure = {
 }
 
 /** What is generated or deployed runs transforms that are wrong or not finished. */
-export type InvalidActionTransforms = OnField & {
+type InvalidActionTransforms = OnField & {
   readonly kind: 'invalidActionTransforms'
   readonly transforms: NonEmptyList<{
     readonly packageId: string
@@ -113,11 +113,11 @@ export type InvalidActionTransforms = OnField & {
   }>
 }
 
-export type UnresolvedImport = OnField & { readonly kind: 'unresolvedImport'; readonly typeLabel: TypeLabel }
+type UnresolvedImport = OnField & { readonly kind: 'unresolvedImport'; readonly typeLabel: TypeLabel }
 
-export type AmbiguousTypeName = OnField & { readonly kind: 'ambiguousTypeName'; readonly typeLabel: TypeLabel }
+type AmbiguousTypeName = OnField & { readonly kind: 'ambiguousTypeName'; readonly typeLabel: TypeLabel }
 
-export type DependencyResolutionFailed = OnField & {
+type DependencyResolutionFailed = OnField & {
   readonly kind: 'dependencyResolutionFailed'
   readonly firstHopPackageId: string
   readonly typeLabel: TypeLabel
@@ -126,7 +126,7 @@ export type DependencyResolutionFailed = OnField & {
 export type PackageNotEditable = OnField & { readonly kind: 'packageNotEditable'; readonly packageId: string }
 
 /** References to a moved row cannot follow it, because the referring type does not resolve. */
-export type InstanceReferenceRewriteBlocked = OnField & {
+type InstanceReferenceRewriteBlocked = OnField & {
   readonly kind: 'instanceReferenceRewriteBlocked'
   readonly reason: string
   readonly typeId: string
@@ -136,7 +136,7 @@ export type InstanceReferenceRewriteBlocked = OnField & {
 }
 
 /** A service of the host refused; `host` names it, such as "projectDisk". */
-export type HostRefusal = OnField & { readonly kind: 'hostRefusal'; readonly host: string }
+type HostRefusal = OnField & { readonly kind: 'hostRefusal'; readonly host: string }
 
 /** How a message names a type: by its name, or by what is known of one that does not resolve. */
 export type TypeLabel = TaggedRecord

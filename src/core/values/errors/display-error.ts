@@ -46,7 +46,7 @@ export type StepRefusal<StepDiagnostic = TaggedRecord> = {
 }
 
 /** An error with the diagnostics that were gathered on the way to it. */
-export type DiagnosedError = {
+type DiagnosedError = {
   readonly kind: 'diagnosedError'
   readonly error: PlainDisplayError
   readonly diagnostics: readonly Diagnostic[]

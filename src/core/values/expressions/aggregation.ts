@@ -52,11 +52,11 @@ export type AggregationSource = {
   readonly rows: Iterable<AggregationRow>
 }
 
-export type AggregationProperty = { readonly id: PropertyId; readonly name: string; readonly type: PropertyType }
+type AggregationProperty = { readonly id: PropertyId; readonly name: string; readonly type: PropertyType }
 
 export type AggregationRow = { readonly storedValue: (propertyId: PropertyId) => unknown }
 
-export type AggregationCall = {
+type AggregationCall = {
   readonly functionName: AggregationFunctionName
   readonly selector: AggregationSelector
   readonly propertyArgument: string
@@ -74,7 +74,7 @@ export type AggregateReadError =
     }
   | AggregationError
 
-export type UnknownDomainTypeError = {
+type UnknownDomainTypeError = {
   readonly code: 'EXPR_UNKNOWN_DOMAIN_TYPE'
   /** By name when the type argument cannot be an id. */
   readonly typeReference:
@@ -82,7 +82,7 @@ export type UnknownDomainTypeError = {
     | { readonly kind: 'name'; readonly typeName: string }
 }
 
-export type AggregationError =
+type AggregationError =
   | {
       readonly code: 'EXPR_UNKNOWN_PROPERTY'
       readonly typeName: string

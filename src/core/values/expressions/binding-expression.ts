@@ -93,13 +93,13 @@ export const BindingExpression = {
 }
 
 /** The model bindings of a resource, or the program of one of its action properties. */
-export type ExpressionScope<Site extends ExpressionSite> = {
+type ExpressionScope<Site extends ExpressionSite> = {
   readonly bindings: Iterable<{ readonly kind: string }>
   readonly site: Site
 }
 
 /** Only the site of an action property has a name. */
-export type ExpressionSite = { readonly kind: string; readonly propertyName?: string }
+type ExpressionSite = { readonly kind: string; readonly propertyName?: string }
 
 export function collectUnresolvedAggregationReferences<Site extends ExpressionSite>(
   scopes: Iterable<ExpressionScope<Site>>,

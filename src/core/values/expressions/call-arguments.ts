@@ -77,7 +77,7 @@ export const AggregateExpressionReferences = {
 }
 
 /** Drops in place the inline elements that no call names, and renumbers the calls that name a moved one. */
-export function compactInlineAliases(
+function compactInlineAliases(
   calls: readonly CallArguments[],
   inlineElements: InlineElementMountPath[],
 ): readonly CallArguments[] {

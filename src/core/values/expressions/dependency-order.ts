@@ -2,9 +2,9 @@ import { stronglyConnectedComponents } from '#core/values/collections/strongly-c
 import { invariantViolation } from '#core/values/invariant.ts'
 
 /** From each expression's parameter name to the names of the other expressions that it references. */
-export type ExpressionGraph = ReadonlyMap<string, readonly string[]>
+type ExpressionGraph = ReadonlyMap<string, readonly string[]>
 
-export type ExpressionOrder = {
+type ExpressionOrder = {
   /** Every name after the names it references; cyclic names and what depends on them are left out. */
   readonly sorted: readonly string[]
   /** One shortest cycle for each circle of references; its first name is not repeated at the end. */
@@ -41,7 +41,7 @@ export function orderExpressionDependencies(graph: ExpressionGraph): ExpressionO
 }
 
 /** Walks with a stack of its own, because a chain of references may be long. */
-export function sortIndependentNodes(
+function sortIndependentNodes(
   graph: ExpressionGraph,
   cyclic: ReadonlySet<string>,
   cycleDependent: ReadonlySet<string>,

@@ -7,7 +7,7 @@ import { type AggregationNode, type CalculationError, type ExpressionValue, eval
 
 export type ExpressionEvaluationError = CalculationError | AggregateReadError
 
-export type ExpressionOutcome = Result<ExpressionValue, ExpressionEvaluationError> & {
+type ExpressionOutcome = Result<ExpressionValue, ExpressionEvaluationError> & {
   /** Selectors of every aggregation call that was read, also when the evaluation failed. */
   readonly aggregationReads: readonly AggregationSelector[]
 }

@@ -14,7 +14,7 @@ import {
 export type ExpressionParseError =
   { readonly code: 'EXPR_EMPTY'; readonly position: 0 } | ExpressionLexicalError | InvalidArgumentError
 
-export type InvalidArgumentError = {
+type InvalidArgumentError = {
   readonly code: 'EXPR_INVALID_ARGUMENT'
   readonly position: number
   readonly functionName: AggregationFunctionName
@@ -23,7 +23,7 @@ export type InvalidArgumentError = {
   | { readonly reason: 'argumentCount'; readonly expected: number; readonly actual: number }
 )
 
-export type ExpressionParseResult = {
+type ExpressionParseResult = {
   readonly ast: ExpressionNode
   /** Names of the request parameters read, in the order met; one read twice stands twice. */
   readonly references: readonly string[]

@@ -27,7 +27,7 @@ export type RowAggregation = {
   readonly vocabulary: AggregationVocabulary
 }
 
-export type UnreadableValue =
+type UnreadableValue =
   | { readonly reason: 'valueMissing' | 'arrayValue' }
   | { readonly reason: 'invalidValueType'; readonly actualType: JsonValueTypeName | 'NaN' | 'Infinity' }
   | { readonly reason: 'bindingNotReadable'; readonly bindingKind: string }
@@ -179,7 +179,7 @@ export function expandExpressionBindings<Binding, Warning>({
   return expanded
 }
 
-export function evaluateSingleExpression({
+function evaluateSingleExpression({
   collected,
   instanceId,
   state,

@@ -15,7 +15,7 @@ export type ExpressionNode =
   | AggregationNode
 
 /** Operators of one precedence, applied from left to right; a flat list, so that a long sum does not nest. */
-export type ArithmeticNode = {
+type ArithmeticNode = {
   readonly kind: 'arithmetic'
   readonly first: ExpressionNode
   readonly steps: readonly { readonly operator: ArithmeticOperator; readonly operand: ExpressionNode }[]
@@ -33,7 +33,7 @@ export type CalculationError =
   | { readonly code: 'EXPR_DIVISION_BY_ZERO' }
   | { readonly code: 'EXPR_NUMBER_OUT_OF_RANGE' }
 
-export type ExpressionReads<E> = {
+type ExpressionReads<E> = {
   readonly values: ReadonlyMap<string, ExpressionValue>
   readonly aggregate: (call: AggregationNode) => Result<number, E>
 }

@@ -47,7 +47,7 @@ const ESCAPED: ReadonlyMap<string, string> = new Map([
 ])
 
 /** One token at an offset that holds no white space, or what is wrong there and where scanning resumes. */
-export function lexAt(
+function lexAt(
   text: string,
   offset: number,
 ): Result<ExpressionToken, { readonly error: ExpressionLexicalError; readonly resumeAt: number }> {

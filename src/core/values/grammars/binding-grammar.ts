@@ -42,7 +42,7 @@ export function bindingGrammar(context: GrammarContext) {
 }
 
 /** Where a binding reads a domain property: the resources on the way, then the property. */
-export function bindingSourceSchema({ selection, references }: GrammarContext) {
+function bindingSourceSchema({ selection, references }: GrammarContext) {
   const scope = z.discriminatedUnion('kind', [
     z.strictObject({ kind: z.literal('parent'), parentResourceId: selection }),
     z.strictObject({
@@ -102,7 +102,7 @@ function modelArrayDecodeSchema(context: GrammarContext) {
 }
 
 /** Picks single elements of an array of models by the values of their fields. */
-export function elementProjectionSchema(context: GrammarContext) {
+function elementProjectionSchema(context: GrammarContext) {
   const { selection, references } = context
   const selector = z.strictObject({ fieldName: selection, value: JsonInputSchema.value })
   return z.strictObject({
@@ -119,7 +119,7 @@ const fieldMappingSchema = ({ selection }: GrammarContext) =>
   z.strictObject({ fieldName: selection, targetPropertyId: selection })
 
 /** Projects a parameter of a user data model back into domain properties. */
-export function projectionSchema({ selection, references }: GrammarContext) {
+function projectionSchema({ selection, references }: GrammarContext) {
   const target = {
     parameterName: selection,
     targetMountPath: references.domainTypeMountPath,

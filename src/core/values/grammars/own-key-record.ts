@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 
 /** The shape of the members of each record shape. */
-export const valueSchemaByRecord = new WeakMap<z.ZodType, z.ZodType>()
+const valueSchemaByRecord = new WeakMap<z.ZodType, z.ZodType>()
 
 /** Accepts a plain object whose own members all pass the value schema, and keeps their order. */
 export function ownKeyRecord<Value>(valueSchema: z.ZodType<Value>): z.ZodType<Readonly<Record<string, Value>>> {

@@ -12,12 +12,12 @@ import { type ShapesByKind, tagged, taggedUnion } from './tagged-union.ts'
 
 type ListElementType = Extract<PropertyType, { readonly kind: 'list' }>['elementType']
 
-export type PropertyTreeShapes = {
+type PropertyTreeShapes = {
   readonly domainPropertyTypeShape: z.ZodType
   readonly domainTypePropertyShape: z.ZodType
 }
 
-export const inputGrammar = {
+const inputGrammar = {
   propertyTreeShapes: (context: GrammarContext): PropertyTreeShapes =>
     buildPropertyTreeShapes(context, delegatedActionShape(context)),
 }
@@ -34,7 +34,7 @@ export function guardedPropertyTree(context: GrammarContext) {
 }
 
 /** Domain type properties and their types; inline element lists nest through the properties that they declare. */
-export function buildPropertyTreeShapes(context: GrammarContext, delegatedAction: z.ZodType): PropertyTreeShapes {
+function buildPropertyTreeShapes(context: GrammarContext, delegatedAction: z.ZodType): PropertyTreeShapes {
   const { selection } = context
   const localizedDisplay = context.exactOptionals ? z.exactOptional(displayShape) : displayShape.optional()
   const inlineElementSchema = z.strictObject({

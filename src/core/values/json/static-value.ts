@@ -11,7 +11,7 @@ export type StaticObject = { readonly [member: string]: StaticValue }
 export type StaticValueRefusal = { readonly kind: 'unsupportedType' } | NestingRefusal
 
 /** Remembers the nesting height of containers. */
-export type HeightMemo = {
+type HeightMemo = {
   get(container: object): number | undefined
   set(container: object, height: number): unknown
 }
@@ -151,7 +151,7 @@ export function walkValue(
 }
 
 /** Whether a container has members that JSON would lose: holes, accessors, hidden or symbol-keyed ones. */
-export function hasNonDataMembers(container: object): boolean {
+function hasNonDataMembers(container: object): boolean {
   const keys = Reflect.ownKeys(container)
   if (!Array.isArray(container)) return !keys.every((key) => typeof key === 'string' && isDataMember(container, key))
   // Beside its elements a list has nothing but its length.

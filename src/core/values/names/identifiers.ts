@@ -22,14 +22,14 @@ export type IdentifierType<Id extends BrandedText<string>> = {
   readonly trusted: (text: string) => Id
 }
 
-export type GeneratedIdentifierType<Id extends BrandedText<string>> = IdentifierType<Id> & {
+type GeneratedIdentifierType<Id extends BrandedText<string>> = IdentifierType<Id> & {
   /** How all generated identifiers begin. */
   readonly prefix: string
   /** A fresh random identifier. */
   readonly generate: () => Id
 }
 
-export type SeededIdentifierType<Id extends BrandedText<string>> = GeneratedIdentifierType<Id> & {
+type SeededIdentifierType<Id extends BrandedText<string>> = GeneratedIdentifierType<Id> & {
   /** The same identifier for the same text. */
   readonly fromSeed: (seed: string) => Id
 }

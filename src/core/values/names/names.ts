@@ -36,9 +36,9 @@ export const ComponentClassName = nameType<ComponentClassName>('ComponentClassNa
 
 export const UnverifiedComponentClassName = (text: string): UnverifiedComponentClassName => brandText(text)
 
-export const isPascalCase = (text: string): boolean => /^[A-Z][A-Za-z0-9]*$/.test(text)
+const isPascalCase = (text: string): boolean => /^[A-Z][A-Za-z0-9]*$/.test(text)
 
-export const isCamelCase = (text: string): boolean => /^[a-z][A-Za-z0-9]*$/.test(text)
+const isCamelCase = (text: string): boolean => /^[a-z][A-Za-z0-9]*$/.test(text)
 
 type FormRefusal = (text: string) => IdentifierFormatReason | undefined
 

@@ -7,7 +7,7 @@ export const ABSOLUTE_KEY_TAG = 'absolute'
 /** No segment of a key holds it. */
 export const RESOURCE_KEY_SEPARATOR = ':'
 
-export type SplitResourceKey =
+type SplitResourceKey =
   | { readonly kind: 'local'; readonly resourceKind: ResourceKind; readonly resourceId: string }
   | {
       readonly kind: 'external'

@@ -1,14 +1,13 @@
 import { Result } from '#core/values/result.ts'
 import { ZUQ_SYSTEM_VARIABLES } from './catalog-names.ts'
 
-export type ZuqKey = {
+type ZuqKey = {
   readonly name: string
   /** The backend fills the key itself. */
   readonly isSystemVariable: boolean
 }
 
-export type ZuqFormatPart =
-  { readonly kind: 'text'; readonly text: string } | { readonly kind: 'key'; readonly key: ZuqKey }
+type ZuqFormatPart = { readonly kind: 'text'; readonly text: string } | { readonly kind: 'key'; readonly key: ZuqKey }
 
 /** Form of the backend's resource names, such as `zuq:kvx:{region}:{ownerId}:script:{namespaceName}`. */
 export type ZuqFormat = {

@@ -80,14 +80,14 @@ export type PropertyPath = {
 }
 
 /** Pairs of entries that write into each other. */
-export type PathOverlaps<T> = {
+type PathOverlaps<T> = {
   readonly ancestors: readonly { readonly parent: T; readonly child: T }[]
   /** One entry uses a place as an array, the other as an object. */
   readonly containers: readonly { readonly array: T; readonly object: T }[]
 }
 
 /** Elements of one array that are not bound from 0 without a gap. */
-export type ArrayGap<T> = {
+type ArrayGap<T> = {
   readonly arrayPath: string
   /** The bound indices, ascending. */
   readonly indices: readonly number[]

@@ -9,7 +9,7 @@ const KINDS = ['string', 'int32', 'int64', 'float32', 'float64', 'bool', 'timest
 /** Type of a single value in a domain property or a catalog field. */
 export type PrimitiveType = (typeof KINDS)[number]
 
-export type FloatType = 'float32' | 'float64'
+type FloatType = 'float32' | 'float64'
 
 export type PrimitiveValueIssue =
   | { readonly kind: 'typeMismatch'; readonly expected: PrimitiveType; readonly actualType: JsonValueTypeName }
@@ -89,7 +89,7 @@ export const PrimitiveType = {
   },
 }
 
-export function validateFloat(value: unknown, type: FloatType): PrimitiveValueIssue | undefined {
+function validateFloat(value: unknown, type: FloatType): PrimitiveValueIssue | undefined {
   if (typeof value !== 'number') return typeMismatch(value, type)
   if (Number.isNaN(value)) return { kind: 'floatNaN', primitiveType: type }
   if (!Number.isFinite(value)) return { kind: 'floatNotFinite', primitiveType: type }

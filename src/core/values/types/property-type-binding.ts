@@ -3,7 +3,7 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { PrimitiveType } from './primitive-type.ts'
 import type { ElementType, EnumPropertyType, ParameterType, PropertyType, RefPropertyType } from './property-type.ts'
 
-export type BindingGrade = 'compatible' | 'incompatible'
+type BindingGrade = 'compatible' | 'incompatible'
 
 /** Whether a row of one type may stand for a row of the other in the consumer's package. */
 export type RefCompatibility = (targets: {
@@ -34,7 +34,7 @@ export function classifyParameterBinding({
 }
 
 /** References and enums are sent as the text that they are stored as, so that they fit a text. */
-export function classifyElementBinding({ from, to, refCompatibility }: ElementFlow): BindingGrade {
+function classifyElementBinding({ from, to, refCompatibility }: ElementFlow): BindingGrade {
   const takesText = to.kind === 'primitive' && to.primitiveType === 'string'
   switch (from.kind) {
     case 'primitive':
@@ -58,7 +58,7 @@ export function classifyElementBinding({ from, to, refCompatibility }: ElementFl
 }
 
 /** Whether the receiving enum holds every value that the sending one can give. */
-export function coversEnum({ from, to }: { from: EnumPropertyType; to: EnumPropertyType }): boolean {
+function coversEnum({ from, to }: { from: EnumPropertyType; to: EnumPropertyType }): boolean {
   const received = new Set(to.values)
   return from.values.every((value) => received.has(value))
 }

@@ -34,14 +34,14 @@ export type InlineElementListType<Schema = unknown> = {
 export type LocalizedStringPropertyType = { readonly kind: 'localizedString' }
 
 /** Property types whose stored form needs no schema of elements. */
-export type PlainPropertyType = ElementType | ElementListType | LocalizedStringPropertyType
+type PlainPropertyType = ElementType | ElementListType | LocalizedStringPropertyType
 
 /** Type of a domain property. `Schema` is the record schema of inline elements, which the domain types define. */
 export type PropertyType<Schema = unknown> = PlainPropertyType | InlineElementListType<Schema>
 
 /** Type of an action transform's parameter. */
 export type ParameterType = ParameterElementType | { readonly kind: 'list'; readonly elementType: ParameterElementType }
-export type ParameterElementType = Exclude<ElementType, InlinePropertyType>
+type ParameterElementType = Exclude<ElementType, InlinePropertyType>
 
 export type ActionCategory = 'verify' | 'consume' | 'acquire'
 
@@ -176,7 +176,7 @@ export const PropertyType = {
   },
 }
 
-export type ScalarRefProperty<Property> =
+type ScalarRefProperty<Property> =
   | { readonly kind: 'none' }
   | { readonly kind: 'one'; readonly property: Property }
   | { readonly kind: 'multiple'; readonly properties: readonly Property[] }

@@ -7,7 +7,7 @@ import { PrimitiveType, type PrimitiveValueIssue } from './primitive-type.ts'
 import { type ElementType, PropertyType } from './property-type.ts'
 
 /** Why one stored value does not fit its type. `value` is the offending value as JSON text. */
-export type ElementValueIssue =
+type ElementValueIssue =
   | { readonly kind: 'primitive'; readonly primitiveType: PrimitiveType; readonly issue: PrimitiveValueIssue }
   | { readonly kind: 'notEnumValue'; readonly allowedValues: readonly string[]; readonly value: string }
   | { readonly kind: 'notActionLiteral'; readonly value: string }
@@ -18,7 +18,7 @@ export type StoredValueIssue =
   | { readonly kind: 'localizedString'; readonly issue: LocalizedTextIssue }
 
 /** An issue of a cell; `index` names the element of a list. */
-export type StoredCellIssue = { readonly issue: StoredValueIssue; readonly index?: number }
+type StoredCellIssue = { readonly issue: StoredValueIssue; readonly index?: number }
 
 /** Why a fixed value cannot stand for a value of the type. */
 export type StaticPropertyValueIssue =

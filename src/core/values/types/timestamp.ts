@@ -3,8 +3,7 @@ import { Result } from '#core/values/result.ts'
 
 /** Year, month, day, hour, minute, second and an optional fraction. The zone is required: without one, the platform
  * reads the machine's local time and a project would be valid in one country only. */
-export const ISO8601_COMPONENTS_REGEX =
-  /^(\d{4})-(\d{2})-(\d{2})T(\d{2}):(\d{2}):(\d{2})(?:\.(\d+))?(?:Z|[+-]\d{2}:\d{2})$/
+const ISO8601_COMPONENTS_REGEX = /^(\d{4})-(\d{2})-(\d{2})T(\d{2}):(\d{2}):(\d{2})(?:\.(\d+))?(?:Z|[+-]\d{2}:\d{2})$/
 
 export type TimestampIssue =
   | { readonly kind: 'typeMismatch'; readonly expected: 'timestamp'; readonly actualType: JsonValueTypeName }

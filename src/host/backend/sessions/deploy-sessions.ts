@@ -3,7 +3,7 @@ import type { DeploySession } from './deploy-session.ts'
 import type { AccountOwner } from './window-account.ts'
 
 /** The page that asked for a session. A reload, a crash and another address end it without a word. */
-export type SessionPage = {
+type SessionPage = {
   readonly window: AccountOwner
   isDocumentCurrent(): boolean
 }

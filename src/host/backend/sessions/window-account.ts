@@ -23,7 +23,7 @@ export type SignedInAccount = {
   readonly session: AccountSession
 }
 
-export type BackendSettings = {
+type BackendSettings = {
   readonly variables: Readonly<Record<string, string | undefined>>
   /** Path of settings.json. */
   readonly settingsFile: string

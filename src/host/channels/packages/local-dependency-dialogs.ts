@@ -11,7 +11,7 @@ import {
 } from '#host/packages/local-dependency-grants.ts'
 import type { MessageBox, NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 
-export type FolderQuestionServices = {
+type FolderQuestionServices = {
   readonly dialogs: NativeDialogs
   readonly grants: Pick<LocalDependencyGrants, 'grantSelectedPackage'>
   textFor(window: ShellWindow): Translate
@@ -159,7 +159,7 @@ export function createFolderQuestions({ dialogs, grants, textFor }: FolderQuesti
   }
 }
 
-export function formatReadGrantDetail(t: Translate, missing: readonly MissingGrant[]): string {
+function formatReadGrantDetail(t: Translate, missing: readonly MissingGrant[]): string {
   const packages = missing
     .toSorted((a, b) => a.packageId.localeCompare(b.packageId) || a.path.localeCompare(b.path))
     .map(({ packageId, path }) => t('dialogs:localDependency.readGrant.packageItem', { packageId, path }))
@@ -170,7 +170,7 @@ export function formatReadGrantDetail(t: Translate, missing: readonly MissingGra
   ].join('\n\n')
 }
 
-export function formatSelectionRefusal(t: Translate, packageId: string, error: unknown): string {
+function formatSelectionRefusal(t: Translate, packageId: string, error: unknown): string {
   const refusal = localDependencyRefusalOf(packageId, error)
   if (refusal !== undefined) return t(`dialogs:localDependency.refusal.${refusal.code}`, refusal.params)
   if (fileFailureKindOf(error) === 'accessDenied') {

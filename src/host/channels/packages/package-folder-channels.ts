@@ -9,7 +9,7 @@ import type { LocalDependencyGrants } from '#host/packages/local-dependency-gran
 import type { PackageDirectoryImporter } from '#host/packages/package-directory-import.ts'
 import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 
-export type PackageFolderServices = {
+type PackageFolderServices = {
   readonly dialogs: NativeDialogs
   readonly localDependencies: Pick<LocalDependencyGrants, 'rememberPending'>
   readonly importer: PackageDirectoryImporter

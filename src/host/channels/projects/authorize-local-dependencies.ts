@@ -6,7 +6,7 @@ import type {
 } from '#host/packages/local-dependency-grants.ts'
 import type { LocalFileLocator } from '#host/packages/local-file-locators.ts'
 
-export type LocalAuthorizationRequest = Omit<AuthorizationRequest, 'locators'> & {
+type LocalAuthorizationRequest = Omit<AuthorizationRequest, 'locators'> & {
   readonly grants: LocalDependencyGrants
   /** What the project needs, as far as the folders that may be read tell it. */
   findLocators(authorized: LocalDependencyAuthorization['authorizedPackages']): readonly LocalFileLocator[]

@@ -35,7 +35,7 @@ export type FolderQuestions = {
 }
 
 /** The folder of a project that a request names, and the right to it. */
-export type AuthorizedProject = {
+type AuthorizedProject = {
   readonly projectDir: string
   /** Throws when the document that asked is gone, or another folder has taken the project's place. */
   assertAuthorized(): void

@@ -17,7 +17,7 @@ import {
   readCacheMarker,
 } from './cache-marker.ts'
 
-export type StagedArtifact = {
+type StagedArtifact = {
   readonly expected: MarkedRelease
   /** What the entry held when the download began. */
   readonly staleMarker: RemoteCacheMarker | undefined

@@ -20,7 +20,7 @@ export type CacheLookup =
   /** Nothing is there, or something else than the pin names. */
   | { readonly kind: 'miss' | 'unmatched'; readonly packageCacheDir: string }
 
-export type CacheLookupFailure =
+type CacheLookupFailure =
   | { readonly kind: 'invalidLockEntry'; readonly detail: string }
   | { readonly kind: 'cacheMarkerUnreadable'; readonly path: string; readonly cause: string }
 
@@ -43,7 +43,7 @@ export function lookupRemoteCacheEntry(
 /** An entry of the cache that can be read. */
 export type CachedArtifact = { readonly packageCacheDir: string; readonly integrity: string }
 
-export type CacheInspection =
+type CacheInspection =
   | { readonly kind: 'absent' }
   | { readonly kind: 'reusable'; readonly cache: CachedArtifact }
   /** The entry is damaged when it has no marker. */

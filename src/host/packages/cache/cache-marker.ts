@@ -25,7 +25,7 @@ export type RemoteCacheMarker = Readonly<z.output<typeof remoteCacheMarker>>
 /** What a marker must say of an artifact. */
 export type MarkedRelease = Omit<RemoteCacheMarker, 'fetchedAt' | 'links'>
 
-export type MarkerReadFailure = { readonly path: string; readonly cause: string }
+type MarkerReadFailure = { readonly path: string; readonly cause: string }
 
 export const MARKER_FILE_NAME = '.varn-package.json'
 

@@ -30,7 +30,7 @@ export function cacheEntryPath(cacheRoot: string, artifact: RemoteArtifact): Res
   }
 }
 
-export type GitHubRelease = {
+type GitHubRelease = {
   readonly owner: string
   readonly repo: string
   readonly version: string

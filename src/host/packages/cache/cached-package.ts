@@ -12,7 +12,7 @@ import { readPackageFolder } from '#host/packages/package-folder/read-package-fo
 import { readPackageManifest } from '#host/packages/package-folder/read-packages-folder.ts'
 import { markerUnreadable, readCacheMarker } from './cache-marker.ts'
 
-export type CachedPackageRequest = {
+type CachedPackageRequest = {
   /** Where the package was fetched from. */
   readonly source: PackageSource
   readonly expectedVersion: string
@@ -25,7 +25,7 @@ export type CachedPackageRequest = {
 export type CachedPackageError =
   ProjectLoadDiagnostic | { readonly kind: 'invalid_package' | 'version_mismatch'; readonly message: string }
 
-export type CachedPackageLoad =
+type CachedPackageLoad =
   | { readonly kind: 'loaded'; readonly package: Package; readonly warnings: readonly ProjectLoadDiagnostic[] }
   | {
       readonly kind: 'failed'

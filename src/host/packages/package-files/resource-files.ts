@@ -7,7 +7,7 @@ import { Result } from '#core/values/result.ts'
 /** The file of a master data resource, in the folder that is named after the resource. */
 export const RESOURCE_FILE_NAME = 'resource.json'
 
-export type MasterDataResourceFiles = {
+type MasterDataResourceFiles = {
   /** What "resource.json" holds. */
   readonly content: object
   /** Lua scripts by file name: people write them in an editor of their own. */

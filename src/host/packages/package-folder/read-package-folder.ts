@@ -15,7 +15,7 @@ import { isFatal, PACKAGE_PARTS, type PackageFinding } from './package-finding.t
 import { PackageFolderReader } from './package-folder-reader.ts'
 import { restorePersistedPackage } from './restore-package.ts'
 
-export type PackageFolderInput = {
+type PackageFolderInput = {
   readonly packageDir: string
   readonly manifest: StoredManifest
   readonly catalog: Catalog
@@ -25,7 +25,7 @@ export type PackageFolderInput = {
   readonly source?: PackageSource | undefined
 }
 
-export type PackageFolderProblems = {
+type PackageFolderProblems = {
   /** Paths of entries that belong to no package. */
   readonly strays: readonly string[]
   readonly errors: readonly ProjectLoadDiagnostic[]
@@ -33,7 +33,7 @@ export type PackageFolderProblems = {
 }
 
 /** A package is given only whole. The errors beside it take nothing from it. */
-export type PackageFolder = PackageFolderProblems & { readonly package: Package }
+type PackageFolder = PackageFolderProblems & { readonly package: Package }
 
 /** Reads one package with all its files, inside the read boundary of the running operation. */
 export async function readPackageFolder({

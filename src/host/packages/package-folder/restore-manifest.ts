@@ -52,7 +52,7 @@ export const readPackageCoordinates = (
 const invalidManifest = (path: string, cause: string): ProjectLoadDiagnostic =>
   ProjectLoadDiagnostics.invalidEntry([path], cause, { key: 'manifestInvalid', params: { path, cause } })
 
-export type RestoredManifest = {
+type RestoredManifest = {
   readonly coordinates: PackageCoordinates | undefined
   /** Everything about the package that its manifest tells; absent when that is not enough for a package. */
   readonly head: PackageHead | undefined

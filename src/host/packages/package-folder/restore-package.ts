@@ -42,20 +42,20 @@ export type PersistedPackageRecords = {
 }
 
 /** The file from which each record was read, or the path of the script that made them all. */
-export type RecordOrigins = ReadonlyMap<object, string> | string
+type RecordOrigins = ReadonlyMap<object, string> | string
 
 export type RestoreOptions = ManifestOptions & {
   /** Tells the form in which fixed values of action requests are stored. */
   readonly catalog?: Catalog | undefined
 }
 
-export type RestoredPackage = {
+type RestoredPackage = {
   /** Absent when anything is missing in it. */
   readonly package: Package | undefined
   readonly findings: readonly PackageFinding[]
 }
 
-export type PreparedResource = PersistedResource & {
+type PreparedResource = PersistedResource & {
   readonly id: unknown
   /** Nothing when the record names no model. */
   readonly readLocation: () => KvxResourceLocation | undefined

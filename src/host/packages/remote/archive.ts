@@ -26,14 +26,14 @@ export const ARCHIVE_LIMITS = {
 /** Of a file that is read into memory. */
 const MAX_READ_BYTES = MEBIBYTE
 
-export type ArchiveLimits = Readonly<typeof ARCHIVE_LIMITS>
+type ArchiveLimits = Readonly<typeof ARCHIVE_LIMITS>
 
-export type ArchiveEntry = Pick<ReadEntry, 'path' | 'type' | 'size'>
+type ArchiveEntry = Pick<ReadEntry, 'path' | 'type' | 'size'>
 
 /** Throws for an entry that must not be unpacked. A link that it lets pass is left out. */
 export type EntryValidator = (entry: ArchiveEntry) => void
 
-export type SafeExtraction = {
+type SafeExtraction = {
   readonly file: string
   /** An existing folder. */
   readonly destination: string
@@ -85,7 +85,7 @@ export function extractArchiveBytes(
 }
 
 /** Writes nothing before every entry has been looked at. */
-export async function extractArchiveSafely(extraction: SafeExtraction): Promise<void> {
+async function extractArchiveSafely(extraction: SafeExtraction): Promise<void> {
   const { file, destination, strip, limits, signal } = extraction
   const { maxDepth, maxDecompressionRatio } = limits
   await endingWithAbort(signal, async () => {

@@ -26,7 +26,7 @@ const COMMIT_SHA = /^[0-9a-f]{40}$/
 export const isCommitSha = (text: string): boolean => COMMIT_SHA.test(text)
 
 /** The coordinates as requests need them, with the commit in lower case. */
-export function validateGitHubCoordinates({
+function validateGitHubCoordinates({
   owner,
   repo,
   subdirectory,
@@ -69,7 +69,7 @@ export function openGitHubRepository(
   })
 }
 
-export type GitHubRequest<T> = {
+type GitHubRequest<T> = {
   readonly label: string
   readonly url: URL
   readonly accept?: string

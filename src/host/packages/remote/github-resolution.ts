@@ -15,7 +15,7 @@ export type WantedPackage = {
   readonly range?: string
 }
 
-export type ResolvedGitHubPackage = {
+type ResolvedGitHubPackage = {
   readonly subdirectory?: string
   readonly versionInfo: GitHubVersionInfo
 }

@@ -14,7 +14,7 @@ export type GitHubVersionInfo = {
   readonly integrity?: string
 }
 
-export type GitHubVersionResolution =
+type GitHubVersionResolution =
   | { readonly kind: 'defaultBranch'; readonly commitSha: string }
   | { readonly kind: 'tag'; readonly versionInfo: GitHubVersionInfo }
 
@@ -73,7 +73,7 @@ export async function defaultBranchHead(repository: GitHubRepository): Promise<R
 }
 
 /** The tags that name a version, by version, in the order in which they are listed. */
-export async function listVersionTags(
+async function listVersionTags(
   repository: GitHubRepository,
 ): Promise<Result<ReadonlyMap<string, VersionTag>, RegistryFailure>> {
   const { label: packageName } = repository
@@ -126,10 +126,7 @@ function nextPage(repository: GitHubRepository, links: string | null): Result<UR
 }
 
 /** The commit that a tag stands for, through tags with a message of their own. */
-export async function dereferenceTag(
-  repository: GitHubRepository,
-  tagName: string,
-): Promise<Result<string, RegistryFailure>> {
+async function dereferenceTag(repository: GitHubRepository, tagName: string): Promise<Result<string, RegistryFailure>> {
   const requested = new Set<string>()
   let path = `git/ref/tags/${encodeURIComponent(tagName)}`
   while (true) {

@@ -11,7 +11,7 @@ const SETTING = 'packageRegistry'
 const VARIABLE = 'KVX_PACKAGE_REGISTRY'
 const MAX_SETTINGS_BYTES = 1024 * 1024
 
-export type RegistryAddressSources = {
+type RegistryAddressSources = {
   readonly environment: Readonly<Record<string, string | undefined>>
   /** Path of settings.json. */
   readonly settingsFile: string

@@ -16,13 +16,13 @@ import {
 } from './upstream-request.ts'
 import { invalidRange, newestSatisfying, statedRange } from './version-range.ts'
 
-export type RegistryAccess = {
+type RegistryAccess = {
   /** An origin. */
   readonly host: string
   readonly transport: Transport
 }
 
-export type RegistryVersionInfo = {
+type RegistryVersionInfo = {
   readonly packageName: string
   readonly version: string
   readonly integrity: string

@@ -7,7 +7,7 @@ import { type AnswerHead, BodyTooLarge, type BufferedAnswer } from './pinned-req
 
 export type Transport = (request: GuardedFetchRequest) => Promise<BufferedAnswer>
 
-export type UpstreamRequest<T> = {
+type UpstreamRequest<T> = {
   /** Begins the messages of its failures. */
   readonly label: string
   /** What is missing when the source says "not found". */
@@ -19,7 +19,7 @@ export type UpstreamRequest<T> = {
   readonly describeReadError?: (error: string) => string
 }
 
-export type UpstreamGet = {
+type UpstreamGet = {
   readonly url: URL
   readonly accept: string
   readonly maxBytes: number

@@ -13,7 +13,7 @@ export function invalidRange(range: string): Failure<RegistryFailure> | undefine
   return invalidInput('versionRange', range, `Invalid version range: ${range}`)
 }
 
-export type PublishedVersions = {
+type PublishedVersions = {
   readonly registry: 'npm' | 'github'
   readonly name: string
   readonly versions: readonly string[]

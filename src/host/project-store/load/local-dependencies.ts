@@ -32,7 +32,7 @@ export type ExternalFolders = {
 }
 
 /** A package in a folder outside the project that the project needs. */
-export type LocalDependency = LocalFileLocator & {
+type LocalDependency = LocalFileLocator & {
   readonly packageId: PackageId
   /** The package that declares it. */
   readonly dependedBy: PackageId
@@ -54,7 +54,7 @@ type StoredPackages = ReadonlyMap<PackageId, StoredPackage>
  * Follows the folders that manifests name, as far as they may be read. A package in such a folder expects its own
  * dependencies beside it, unless the project holds them.
  */
-export function findLocalDependencies(stored: StoredPackages, folders: ExternalFolders): readonly LocalDependency[] {
+function findLocalDependencies(stored: StoredPackages, folders: ExternalFolders): readonly LocalDependency[] {
   const found = new Map<PackageId, LocalDependency>()
   const add = (dependedBy: PackageId, folder: string, manifest: StoredManifest, isExternal: boolean): void => {
     for (const { packageId, path } of declaredFolders(folder, manifest, isExternal)) {
@@ -121,7 +121,7 @@ export function localFolderLocators(
   })
 }
 
-export type LocalPackages = {
+type LocalPackages = {
   /** With the folders from which they were read. */
   readonly packages: ReadonlyMap<Package, string>
   readonly errors: readonly ProjectLoadDiagnostic[]

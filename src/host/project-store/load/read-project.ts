@@ -23,7 +23,7 @@ export type LoadProblems = {
   readonly warnings: readonly ProjectLoadDiagnostic[]
 }
 
-export type ProjectReading = {
+type ProjectReading = {
   /** Canonical. */
   readonly projectDir: string
   readonly catalog: Catalog

@@ -28,7 +28,7 @@ export type RemoteAcquisition = {
   readonly knownPins?: readonly ProjectLockEntry[] | undefined
 }
 
-export type RemoteDependencyRequest = {
+type RemoteDependencyRequest = {
   /** What the project has already, with the folder of each package. */
   readonly packages: ReadonlyMap<Package, string>
   readonly lockEntries: readonly ProjectLockEntry[]
@@ -36,7 +36,7 @@ export type RemoteDependencyRequest = {
   readonly acquisition: RemoteAcquisition
 }
 
-export type RemoteDependencies = {
+type RemoteDependencies = {
   /** The loaded packages, with their folders. */
   readonly entries: ReadonlyMap<Package, string>
   readonly resolvedFetchedAtByPackageId: ReadonlyMap<PackageId, string>

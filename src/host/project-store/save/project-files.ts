@@ -30,7 +30,7 @@ export type ProjectContentFailure = {
   | { readonly kind: 'conversion_error' }
 )
 
-export type ProjectContent = {
+type ProjectContent = {
   readonly project: Project
   /** Canonical. */
   readonly projectDir: string

@@ -16,7 +16,7 @@ import { SaveStepFailure } from './save-step-failure.ts'
 import { type ProjectFiles, stageFiles } from './stage-files.ts'
 import { renamePatiently, swapStagedEntries } from './staged-swap.ts'
 
-export type ProjectReplacement<Refusal> = {
+type ProjectReplacement<Refusal> = {
   /** Canonical. */
   readonly projectDir: string
   /**

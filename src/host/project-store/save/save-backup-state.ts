@@ -105,7 +105,7 @@ function describeLockedBackup({ dirs }: SaveBackupState, lockFile: string): Inte
 }
 
 /** The steps that bring back the old or the new state, in English. */
-export function describeSaveRecovery(state: SaveBackupState): string {
+function describeSaveRecovery(state: SaveBackupState): string {
   const dirs = state.dirs.join(', ')
   switch (state.state) {
     case 'empty':

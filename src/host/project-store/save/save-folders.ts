@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 
-export type SaveFolders = {
+type SaveFolders = {
   /** Holds the whole new state until it is swapped in. */
   readonly stagingDir: string
   /** Stands only while old and new state change places: whoever finds it later finds an interrupted save. */

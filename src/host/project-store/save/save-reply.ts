@@ -17,7 +17,7 @@ import { saveRecoveryParams } from './save-backup-state.ts'
 import { type ProjectSave, type ProjectSaveFailure, saveProjectFolder } from './save-project-folder.ts'
 import type { ProjectLocation } from './save-step-failure.ts'
 
-export type ProjectSaveRequest = Omit<ProjectSave, 'lockEntries'> & {
+type ProjectSaveRequest = Omit<ProjectSave, 'lockEntries'> & {
   /** As the window sent them. */
   readonly hostLockEntries: unknown
 }
@@ -42,7 +42,7 @@ export async function saveProjectFromIpc({ hostLockEntries, ...save }: ProjectSa
 }
 
 /** Nothing for a failure that has no more to tell than its message. */
-export function saveReasonOf(failure: ProjectSaveFailure, project: Project): SaveReason | undefined {
+function saveReasonOf(failure: ProjectSaveFailure, project: Project): SaveReason | undefined {
   switch (failure.kind) {
     case 'invalid_filename': {
       const { packageName, location: file, refusal } = failure

@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { preventStoredPasswords } from './browser-preferences.ts'
 import { connectDevtools, type DevtoolsConnection } from './devtools-connection.ts'
 
-export type BrowserSetup = {
+type BrowserSetup = {
   readonly program: string
   /** Kept between runs: it holds what the window's pages store. */
   readonly profileFolder: string
@@ -23,7 +23,7 @@ export interface BrowserProcess {
   end(): Promise<void>
 }
 
-export type BrowserEnd = {
+type BrowserEnd = {
   readonly code: number | null
   /** Such as "signal SIGKILL". */
   readonly cause: string

@@ -19,7 +19,7 @@ import type { DevtoolsEvents } from './devtools-protocol.ts'
 import { describeNoBrowser, findBrowser } from './find-browser.ts'
 import { placeWindow } from './place-window.ts'
 
-export type BrowserShellSettings = {
+type BrowserShellSettings = {
   readonly environment: ShellEnvironment
   /** Tests answer the dialogs themselves. */
   readonly dialogs?: NativeDialogs

@@ -19,7 +19,7 @@ export interface BrowserWindow extends ShellWindow {
   markClosed(): void
 }
 
-export type WindowSurroundings = {
+type WindowSurroundings = {
   readonly id: string
   readonly targetId: string
   readonly sessionId: string

@@ -51,7 +51,7 @@ const thisMachine: Machine = {
   },
 }
 
-export type NoBrowser = { readonly kind: 'noBrowser'; readonly searched: readonly string[] }
+type NoBrowser = { readonly kind: 'noBrowser'; readonly searched: readonly string[] }
 
 /** An installed Chrome, Edge or Chromium. */
 export async function findBrowser(machine = thisMachine): Promise<Result<string, NoBrowser>> {

@@ -6,7 +6,7 @@ const FIRST_HEIGHT = 800
 /** About the height of a title bar. */
 const OFFSET = 32
 
-export type NewWindow = {
+type NewWindow = {
   readonly connection: DevtoolsConnection
   readonly sessionId: string
   /** Sessions of the windows that are there already. */

@@ -2,10 +2,10 @@ import { lstatSync, readdirSync, realpathSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { readGuardedFile, requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
 
-export type RendererAsset = { readonly bytes: Uint8Array; readonly contentType: string }
+type RendererAsset = { readonly bytes: Uint8Array; readonly contentType: string }
 
 /** The window's files by their path below its folder, with "/" between the segments. */
-export type AssetIndex = ReadonlyMap<string, RendererAsset>
+type AssetIndex = ReadonlyMap<string, RendererAsset>
 
 const CONTENT_TYPES: ReadonlyMap<string, string> = new Map([
   ['.css', 'text/css; charset=utf-8'],

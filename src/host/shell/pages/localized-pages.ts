@@ -1,7 +1,7 @@
 import { type Language, languageOf } from '#core/messages/language.ts'
 import type { DesktopShell } from '#host/shell/desktop-shell.ts'
 
-export type LocalizedPage = {
+type LocalizedPage = {
   readonly language: string
   readonly pages: Readonly<Partial<Record<Language, string>>>
   readonly openExternal: DesktopShell['openExternal']

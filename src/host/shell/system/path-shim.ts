@@ -8,14 +8,14 @@ import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 import type { DesktopShell, ShellEnvironment } from '#host/shell/desktop-shell.ts'
 
-export type PathShim = {
+type PathShim = {
   readonly path: string
   readonly content: string
   readonly environment: Pick<ShellEnvironment, 'platform' | 'tempFolder'>
   readonly runAsAdministrator: DesktopShell['runAsAdministrator']
 }
 
-export type PathShimOutcome =
+type PathShimOutcome =
   { readonly kind: 'installed' | 'cancelled' } | { readonly kind: 'failed'; readonly message: string }
 
 /** Writes the executable file; macOS asks for an administrator where the user alone may not. */

@@ -3,10 +3,7 @@ import { APP_VERSION } from '#core/values/app-identity.ts'
 import { findHomeFolder } from '#host/app-data/app-data-folder.ts'
 import type { ShellEnvironment } from '#host/shell/desktop-shell.ts'
 
-export type EnvironmentSettings = Pick<
-  ShellEnvironment,
-  'packaged' | 'applicationRoot' | 'appDataFolder' | 'commandLine'
->
+type EnvironmentSettings = Pick<ShellEnvironment, 'packaged' | 'applicationRoot' | 'appDataFolder' | 'commandLine'>
 
 export const createShellEnvironment = (settings: EnvironmentSettings): ShellEnvironment => ({
   ...settings,

@@ -8,7 +8,7 @@ export type VersionSource =
   | { readonly kind: 'fixedLatestVersion'; readonly latestVersion: string }
   | { readonly kind: 'releaseManifest'; readonly address: string }
 
-export type UpdateCheck = {
+type UpdateCheck = {
   readonly source: VersionSource
   /** The version that runs. */
   readonly currentVersion: string
@@ -16,12 +16,12 @@ export type UpdateCheck = {
   readonly timeoutMs?: number
 }
 
-export type UpdateCheckOutcome =
+type UpdateCheckOutcome =
   | { readonly kind: 'unavailable'; readonly reason: 'disabled' }
   | ({ readonly kind: 'unavailable' } & UpdateCheckFailure)
   | { readonly kind: 'upToDate' | 'updateAvailable'; readonly currentVersion: string; readonly latestVersion: string }
 
-export type UpdateCheckFailure = {
+type UpdateCheckFailure = {
   readonly reason: 'invalidCurrentVersion' | 'requestFailed' | 'invalidManifest'
   readonly detail: string
 }
@@ -50,7 +50,7 @@ export async function checkForAppUpdate(check: UpdateCheck): Promise<UpdateCheck
 
 type ManifestRequest = Pick<UpdateCheck, 'fetch' | 'timeoutMs'> & { readonly address: string }
 
-export async function fetchUpdateManifestVersion({
+async function fetchUpdateManifestVersion({
   address,
   fetch = globalThis.fetch,
   timeoutMs = DEFAULT_TIMEOUT_MS,

@@ -2,7 +2,7 @@ import { createTranslator, type Translate } from '#core/messages/translator.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
 
 /** The language in which each window's native dialogs speak. */
-export type WindowLanguages = {
+type WindowLanguages = {
   setWindowLanguage(window: ShellWindow, language: string): void
   textFor(window: ShellWindow): Translate
   /** For a window that has closed. */

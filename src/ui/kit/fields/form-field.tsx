@@ -16,7 +16,7 @@ type Item = {
 const FieldContext = createContext<Field | null>(null)
 const ItemContext = createContext<Item | null>(null)
 
-export function useFormField() {
+function useFormField() {
   const field = useContext(FieldContext) ?? invariantViolation('useFormField should be used within <FormField>')
   const item = useContext(ItemContext) ?? invariantViolation('useFormField should be used within <FormItem>')
   return { ...field, ...item }

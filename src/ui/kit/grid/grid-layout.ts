@@ -2,10 +2,10 @@ import type { CellCoord, CellRange, GridHit } from './grid-column.ts'
 
 export const ROW_HEIGHT = 28
 export const HEADER_HEIGHT = 32
-export const ROW_NUMBER_WIDTH = 60
-export const DEFAULT_COLUMN_WIDTH = 160
+const ROW_NUMBER_WIDTH = 60
+const DEFAULT_COLUMN_WIDTH = 160
 const MIN_COLUMN_WIDTH = 40
-export const MAX_COLUMN_WIDTH = 1200
+const MAX_COLUMN_WIDTH = 1200
 
 /** Rows are drawn this far ahead, so that none is missing when the browser scrolls before the page does. */
 const ROWS_AHEAD = 8

@@ -7,7 +7,7 @@ import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
  * The field of a selected cell is there before the first letter, which it takes as any text field does. Opened later, it
  * would come too late for the first letter of a Japanese or Korean word.
  */
-export type CellEditing =
+type CellEditing =
   /** The field is invisible and waits. */
   | { readonly kind: 'idle' }
   | {

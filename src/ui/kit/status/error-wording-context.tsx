@@ -6,7 +6,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { Result } from '#core/values/result.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
-export type WordError = ErrorWording['errorAlert']
+type WordError = ErrorWording['errorAlert']
 
 /** A text for later. Whoever draws it words it, so that it follows a change of the language. */
 export type LateText = (t: Translate, words: ErrorWording) => string

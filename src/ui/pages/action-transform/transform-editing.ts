@@ -18,7 +18,7 @@ import { useResourceImports } from './use-resource-imports.ts'
 type TransformChange = (present: ActionTransform) => ActionTransform
 
 /** What the parts of the page share. Each change counts at once. */
-export type TransformEditing = {
+type TransformEditing = {
   readonly transform: ActionTransform
   readonly isEditable: boolean
   /** The resources that its outputs can name. */

@@ -37,7 +37,7 @@ import { useLanguage } from '#ui/kit/use-translate.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useRemainingIds } from '#ui/shell/notices/use-remaining-ids.ts'
 
-export type DomainTypeCommands = ReturnType<typeof commandsOf>
+type DomainTypeCommands = ReturnType<typeof commandsOf>
 
 /** The edits of the types of a package; the same object until the package changes. */
 export function useDomainTypeCommands(packageId: PackageId): DomainTypeCommands {

@@ -12,7 +12,7 @@ import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import type { SimpleHeader } from './rows/rows-header.tsx'
 import { RowsPage } from './rows-page.tsx'
 
-export type MasterDataGridProps = {
+type MasterDataGridProps = {
   /** The package whose rows are edited, with the dependencies that its first edit adds. */
   readonly editPkg: Package
   readonly domainTypeId: DomainTypeId

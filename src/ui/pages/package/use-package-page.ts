@@ -4,7 +4,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { type ProjectPage, useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 
-export type PackagePage = ProjectPage & {
+type PackagePage = ProjectPage & {
   readonly pkg: Package
   /** Else everything on the page can only be read and copied. */
   readonly isEditable: boolean

@@ -38,7 +38,7 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { FieldEdits } from './field-edits.ts'
 
 /** A draft belongs to these, never to the address of its page, which two tabs can show. */
-export type DraftPlace<Resource extends EditedResource> = {
+type DraftPlace<Resource extends EditedResource> = {
   readonly tabId: string
   readonly packageId: PackageId
   readonly resourceId: Resource['id']
@@ -66,7 +66,7 @@ export type DraftRules<Resource extends EditedResource, Fault extends object> = 
 
 type MovedDraft<Resource extends EditedResource> = DraftState<Resource> & { readonly place: DraftPlace<Resource> }
 
-export type DraftState<Resource extends EditedResource> = {
+type DraftState<Resource extends EditedResource> = {
   /** Absent while the page shows what is stored. */
   readonly draft?: ResourceEdit<Resource>
   /** What children have taken over since the draft began. */

@@ -17,7 +17,7 @@ import { useFieldFindings } from './field-findings.ts'
 import { fieldKey } from './field-guide.ts'
 
 /** What the control of a row knows of it. */
-export type FieldRowState = {
+type FieldRowState = {
   /** Names the control. */
   readonly label: string
   readonly isInvalid: boolean
@@ -194,6 +194,6 @@ function useFocusWithin({ onEnter, onLeave }: FocusWithin) {
 const INDENT = 16
 
 /** The one grid of all forms. On a narrow page the label stands above the value. */
-export const FIELD_ROW_CLASSES =
+const FIELD_ROW_CLASSES =
   'group/field grid min-h-8 grid-cols-[minmax(0,5fr)_minmax(0,6fr)_28px] items-start gap-x-2 py-0.5 ' +
   '@max-[512px]/page:grid-cols-[minmax(0,1fr)_28px] @max-[512px]/page:pb-2'

@@ -30,7 +30,7 @@ export type ResourceFindings = {
   readonly isCodeCurrent: boolean
 }
 
-export type DeployedRevision = 'shown' | 'lastChecked' | 'lastApplied'
+type DeployedRevision = 'shown' | 'lastChecked' | 'lastApplied'
 
 type Judged<Resource extends EditedResource> = Pick<JudgedEdit<Resource>, 'project' | 'pkg' | 'catalog'> & {
   readonly resource: Resource

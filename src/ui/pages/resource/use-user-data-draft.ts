@@ -5,7 +5,7 @@ import type { UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { DraftRules } from './draft-store.ts'
 import { type ResourceDraft, useResourceDraft } from './use-resource-draft.ts'
 
-export const USER_DATA_DRAFTS: DraftRules<UserDataResource, UserDataFault> = {
+const USER_DATA_DRAFTS: DraftRules<UserDataResource, UserDataFault> = {
   storedIn: ({ userDataResources }, id) => userDataResources.get(id),
   judge: judgeUserDataEdit,
   findingOf: (source, packageId, resourceId) => ({

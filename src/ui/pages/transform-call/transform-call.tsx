@@ -32,7 +32,7 @@ export type ReadableProperties<Property extends PropertySource> = {
   readonly labelOf: (source: Property) => string
 }
 
-export type PropertyOption<Property extends PropertySource> = SearchableOption & {
+type PropertyOption<Property extends PropertySource> = SearchableOption & {
   readonly name: string
   readonly source: Property
 }

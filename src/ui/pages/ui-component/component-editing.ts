@@ -23,7 +23,7 @@ type ComponentChange = (present: UiComponentDefinition) => UiComponentDefinition
 type ItemChange = (present: UiComponentItem) => UiComponentItem
 
 /** What the parts of the page share. Each change counts at once, and a notice tells why one is refused. */
-export type ComponentEditing = {
+type ComponentEditing = {
   readonly isEditable: boolean
   /** Gives what it did; nothing when it changed nothing. */
   readonly edit: (change: ComponentChange) => ComponentEdit | undefined

@@ -13,7 +13,7 @@ type TableBandFieldsProps = {
   defaultOpen: boolean
 }
 
-export const EMPTY_BAND: UiTableBandSource = {
+const EMPTY_BAND: UiTableBandSource = {
   kind: 'tableBand',
   table: UiValueSource.unset,
   position: UiValueSource.unset,

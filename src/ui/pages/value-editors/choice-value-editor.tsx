@@ -4,7 +4,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { ValueEditorProps } from './value-editor.ts'
 import { ClearValueButton } from './value-marks.tsx'
 
-export type ValueChoice = { readonly value: string; readonly label?: string | undefined }
+type ValueChoice = { readonly value: string; readonly label?: string | undefined }
 
 type ChoiceValueEditorProps = Omit<ValueEditorProps, 'type' | 'value' | 'onChange'> & {
   readonly choices: readonly ValueChoice[]

@@ -16,7 +16,7 @@ import {
 import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 
 /** How a value is edited; `isSet` tells an empty one from none. */
-export type SchemaValueShape =
+type SchemaValueShape =
   | {
       readonly kind: 'action'
       readonly category: ActionCategory
@@ -69,7 +69,7 @@ export function classifySchemaValue(type: CatalogSchemaType, value: StaticValue 
 }
 
 /** An action as it is edited, also when only its name is stored; nothing for what is no action. */
-export function actionLiteralOf(value: StaticValue | undefined): ActionLiteral | undefined {
+function actionLiteralOf(value: StaticValue | undefined): ActionLiteral | undefined {
   if (isUnsetActionValue(value)) return UNSET_ACTION_VALUE
   if (!isActionLiteralValue(value)) return undefined
   return typeof value === 'string' ? { action: value, request: {} } : value

@@ -29,7 +29,7 @@ export function TimestampValueEditor(props: ValueEditorProps) {
 
 type TimestampPickerButtonProps = Omit<ValueEditorProps, 'value'> & { readonly value: string | undefined }
 
-export function TimestampPickerButton(props: TimestampPickerButtonProps) {
+function TimestampPickerButton(props: TimestampPickerButtonProps) {
   const { id, label, value, onChange, disabled = false, compact, invalid, parameterName, testId } = props
   const t = useTranslate()
   const [isOpen, setOpen] = useState(false)

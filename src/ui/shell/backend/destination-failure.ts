@@ -3,7 +3,7 @@ import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 
 /** Why a project of the backend cannot be deployed to. For "other" trying again may help, for the others a new choice. */
-export type DestinationFailure = 'projectNotFound' | 'permissionDenied' | 'regionNotUsed' | 'other'
+type DestinationFailure = 'projectNotFound' | 'permissionDenied' | 'regionNotUsed' | 'other'
 
 const CLASS_OF_CODE: Readonly<Partial<Record<string, DestinationFailure>>> = {
   NOT_FOUND: 'projectNotFound',

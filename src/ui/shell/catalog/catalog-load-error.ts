@@ -10,7 +10,7 @@ import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { catalogModulePath } from './renderer-catalog-manifest.ts'
 
 /** In the order in which a file meets them. */
-export type CatalogLoadStage = 'source-load' | 'manifest-identity' | 'json-parse' | 'schema-validation' | 'assemble'
+type CatalogLoadStage = 'source-load' | 'manifest-identity' | 'json-parse' | 'schema-validation' | 'assemble'
 
 /** What a failure is about. */
 export type CatalogFileContext = {
@@ -24,7 +24,7 @@ export const catalogFileContext = (location: CatalogFileLocation): CatalogFileCo
   return { path, serviceName }
 }
 
-export const CATALOG_ROOT_CONTEXT: CatalogFileContext = { path: '' }
+const CATALOG_ROOT_CONTEXT: CatalogFileContext = { path: '' }
 export const SERVICES_CONTEXT = catalogFileContext({ kind: 'servicesFile', fileName: SERVICES_FILE_NAME })
 
 /** A text that cannot be had, is not the pinned one, or no JSON. */

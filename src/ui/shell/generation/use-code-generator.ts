@@ -45,7 +45,7 @@ export function useCodeGenerator(): ShownGeneration {
 const tellFailure = (thrown: unknown): void => showError(DisplayError.fromUnknown(thrown))
 
 /** What one package generates. */
-export type PackageCode =
+type PackageCode =
   | { readonly status: 'loading' | 'packageNotFound' }
   | { readonly status: 'error'; readonly refused: Extract<GenerationOutcome, { readonly kind: 'failure' }> }
   | { readonly status: 'ready'; readonly output: PackageOutput; readonly artifacts: GeneratedProjectArtifacts }

@@ -16,7 +16,7 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { useGenerationFindings } from './project-judgement.ts'
 import { useProjectPage } from './use-project-page.ts'
 
-export type PackageValidation = {
+type PackageValidation = {
   /** Those of the last revision that was judged, so that no mark blinks while somebody types. */
   readonly details: PackageValidationDetails
   readonly isCurrent: boolean

@@ -10,7 +10,7 @@ import { SaveButton, type SaveState } from './save-button.tsx'
 import { shortcutText } from './shortcuts.ts'
 import { tabLabels } from './tab-labels.ts'
 
-export type ProjectTab = {
+type ProjectTab = {
   readonly id: string
   /** Of the project's folder. */
   readonly path: string

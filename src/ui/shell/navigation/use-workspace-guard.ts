@@ -6,7 +6,7 @@ import { showError } from '#ui/kit/notices/toasts.tsx'
 import { hasPackageOf, routeAfterIdChange } from '#ui/shell/workspace/last-route.ts'
 import { activeTab, useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 
-export type RouteCheck = 'fits' | 'packageMissing' | 'noOpenProject'
+type RouteCheck = 'fits' | 'packageMissing' | 'noOpenProject'
 
 /** Whether the active project has what the path of a page names. */
 export function selectActiveTabRouteCheck({ tabs, activeTabId }: Workspace, path: string): RouteCheck {

@@ -32,7 +32,7 @@ import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
 
 /** What the project's line opens: a choice between two versions, or a list. */
-export type NoticeDialog = {
+type NoticeDialog = {
   readonly tabId: string
   readonly kind: 'versionConflict' | 'hiddenChanges' | 'loadProblems'
   /** Waits for the answer; afterwards the tab tells which it was. */

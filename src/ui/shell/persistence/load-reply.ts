@@ -63,7 +63,7 @@ async function readLoadedProject(
 const brokenAt = (part: keyof Extract<LoadReply, { readonly kind: 'loaded' }>, path: RestorePath) =>
   DiagnosticResult.failure(hostContractBroken('loadProject', [part, ...path]))
 
-export type FetchedPackages = {
+type FetchedPackages = {
   /** Pins of the packages that were fetched, among others. */
   readonly lockEntries: readonly ProjectLockEntry[]
   /** Why others could not be had. */

@@ -35,7 +35,7 @@ export type ProjectAdapter = {
   ): Promise<Result<{ readonly project: Project } & WithWarnings, DisplayError>>
 }
 
-export const createProjectAdapter = (
+const createProjectAdapter = (
   getCatalog: () => Catalog,
   repository: ProjectRepository<PlainDisplayError>,
 ): ProjectAdapter => ({

@@ -26,7 +26,7 @@ export function restoreFailedFromIpc(message: string, failures: readonly LoadFai
 }
 
 /** Nothing for a failure that is not as agreed. */
-export function fromRestoreFailureIpc(restore: unknown, file: string | undefined): RestoreFailure | undefined {
+function fromRestoreFailureIpc(restore: unknown, file: string | undefined): RestoreFailure | undefined {
   if (!isPlainObject(restore) || !hasOnly(restore, RESTORE_FAILURE_IPC_KEYS)) return undefined
   const failure = file === undefined ? restore : { ...restore, file }
   if (!RestoreFailure.is(failure)) return undefined

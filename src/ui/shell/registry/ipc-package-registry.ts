@@ -48,7 +48,7 @@ export const createIpcPackageRegistry = (): IpcPackageRegistry => ({
   },
 })
 
-export const operationRegistry = (bridge: HostBridge, operationId: string): PackageRegistry<OperationFailure> => ({
+const operationRegistry = (bridge: HostBridge, operationId: string): PackageRegistry<OperationFailure> => ({
   resolveVersion: (source, range) =>
     resolveThroughMain(operationId, () =>
       bridge.registryResolveVersion({ source, ...(range !== undefined && { range }), operationId }),
@@ -80,7 +80,7 @@ export const operationRegistry = (bridge: HostBridge, operationId: string): Pack
 })
 
 /** What the host answers once the operation is over no longer matters, whatever it is. */
-export async function resolveThroughMain(
+async function resolveThroughMain(
   operationId: string,
   call: () => Promise<ResolutionReply>,
 ): Promise<Result<ResolvedVersion, OperationFailure>> {

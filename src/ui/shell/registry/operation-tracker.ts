@@ -2,7 +2,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 
 /** At most one registry operation runs in a window at a time. */
-export type OperationTracker = {
+type OperationTracker = {
   /** False while another operation is active. */
   activate(operationId: string): boolean
   isActive(operationId: string): boolean
@@ -18,7 +18,7 @@ export type OperationTracker = {
 }
 
 /** `cancelAtHost` resolves when the host has ended the operation. */
-export function createOperationTracker(cancelAtHost: (operationId: string) => Promise<unknown>): OperationTracker {
+function createOperationTracker(cancelAtHost: (operationId: string) => Promise<unknown>): OperationTracker {
   let active: { readonly operationId: string; resolutionId?: string | undefined } | undefined
   const cancellations = new Set<Promise<unknown>>()
   const isActive = (operationId: string): boolean => active?.operationId === operationId

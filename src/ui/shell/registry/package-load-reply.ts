@@ -15,7 +15,7 @@ import { hostContractBroken } from '#ui/shell/host-reply.ts'
 import { packageLoadThrew } from './package-load-threw.ts'
 
 /** Packages that the host has read from a folder. */
-export type LoadedPackages = ReadPackages & {
+type LoadedPackages = ReadPackages & {
   /** Folders by package id. */
   readonly sourcePaths: MessageTexts
   readonly warnings: readonly Diagnostic[]

@@ -48,7 +48,7 @@ const judge = ({ project, load, report }: Question): JudgedGame =>
 
 const peek = ({ report }: Question): JudgedGame | undefined => judgedGames.get(report)
 
-export type ShownJudgement = { readonly judged: JudgedGame; readonly isCurrent: boolean }
+type ShownJudgement = { readonly judged: JudgedGame; readonly isCurrent: boolean }
 
 /**
  * What simple mode reads of the open project: that of the last revision which was judged as a whole, since nobody waits
@@ -72,7 +72,7 @@ export function useJudgedGame(): ShownJudgement | undefined {
 }
 
 /** Of all packages together, by which Unity tells what it has tried. */
-export const deploymentRevision = (revisions: ReadonlyMap<PackageId, string>): string =>
+const deploymentRevision = (revisions: ReadonlyMap<PackageId, string>): string =>
   textHash(
     Array.from(revisions, ([id, revision]) => `${id} ${revision}`)
       .toSorted()
@@ -82,7 +82,7 @@ export const deploymentRevision = (revisions: ReadonlyMap<PackageId, string>): s
 const unityRevisions = new WeakMap<readonly ManagedFile[], string>()
 
 /** Of all that is written into a Unity project. */
-export async function unityRevisionOf(files: readonly ManagedFile[]): Promise<string> {
+async function unityRevisionOf(files: readonly ManagedFile[]): Promise<string> {
   const known = unityRevisions.get(files)
   if (known !== undefined) return known
   function* lines(): Generator<undefined, readonly string[], undefined> {
@@ -114,7 +114,7 @@ export async function revisionsToVerify(project: Project, files: readonly Manage
   }
 }
 
-export type WorkflowRevisions = {
+type WorkflowRevisions = {
   /** Of what a deployment would send. */
   readonly kvxPublication: string | undefined
   /** Of what would be written into the Unity project, once the generator has made it. */

@@ -6,7 +6,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 
 /** A project as the pages list it. */
-export type UIProjectModel = {
+type UIProjectModel = {
   /** In the project's order. */
   readonly packages: readonly UIPackageModel[]
   /** Packages that declare a dependency on the given one, whether the project holds that or not. */

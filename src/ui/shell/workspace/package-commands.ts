@@ -85,7 +85,7 @@ const replayOf =
   (project, catalog) =>
     Result.map(command({ project, catalog }), (value) => value.project)
 
-export type PackageCommitOptions<Value, Refusal> = Omit<CommitOptions<Value, Refusal>, 'preparing'> & {
+type PackageCommitOptions<Value, Refusal> = Omit<CommitOptions<Value, Refusal>, 'preparing'> & {
   readonly preparing?: PackageCommand<unknown, Refusal> | undefined
 }
 
@@ -108,7 +108,7 @@ const inPackage =
   ({ project, catalog }) =>
     applyPackageCommand({ project, packageId, command, catalog })
 
-export function applyPackageCommand<Value, Refusal>({
+function applyPackageCommand<Value, Refusal>({
   project,
   packageId,
   command,

@@ -36,7 +36,7 @@ function isDiskIdle(): boolean {
   return tab !== undefined && !isDiskOperationRunning(tab.projectId)
 }
 
-export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource' | 'transform' | 'rows'> & {
+type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource' | 'transform' | 'rows'> & {
   readonly project: Project
   /** Of an edit that brings its own pins. */
   readonly lockEntries?: readonly ProjectLockEntry[]

@@ -18,7 +18,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 export type PreparedPackage = { readonly packageId: PackageId; readonly preparation: DeployTemplatePreparation }
 
-export type ShownDeployLines = {
+type ShownDeployLines = {
   /** Why the package must not be sent. */
   readonly blocking: readonly DiagnosticLine[]
   readonly others: readonly DiagnosticLine[]

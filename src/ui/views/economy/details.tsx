@@ -91,7 +91,7 @@ const nodeKind = (node: FlowNode) => {
 
 type DetailRow = { readonly label: string; readonly value: string }
 
-export function economyNodeDetailRows(node: FlowNode, names: EconomyNames, t: Translate): readonly DetailRow[] {
+function economyNodeDetailRows(node: FlowNode, names: EconomyNames, t: Translate): readonly DetailRow[] {
   const packageRow = (value: string): DetailRow => ({ label: t('pages:economy.details.package'), value })
   const modelRows = (location: RowNode['location']): readonly DetailRow[] => [
     { label: t('pages:economy.details.service'), value: location.service },

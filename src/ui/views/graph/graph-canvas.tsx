@@ -33,7 +33,7 @@ import {
   zoomed,
 } from './view-of-picture.ts'
 
-export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
+type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   /** Accessible name of the picture. */
   label: string
   /** Names the graph: the part of it that the user looks at is kept while the tab is open. */

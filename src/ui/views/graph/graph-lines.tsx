@@ -5,7 +5,7 @@ import { GRAPH_LEVELS } from './graph-selection.ts'
 import { textWidth } from './text-width.ts'
 import { boxAround, overlaps } from './view-of-picture.ts'
 
-export type LineTone = 'plain' | 'gives' | 'takes'
+type LineTone = 'plain' | 'gives' | 'takes'
 
 /** How a line looks; what is not said is as plain as possible. */
 export type LineLook = {

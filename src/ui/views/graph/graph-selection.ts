@@ -87,7 +87,7 @@ function containersAround(ids: ReadonlySet<string>, nodes: readonly GraphNode[])
 }
 
 /** A card with its lines and their other ends, or a line with its two ends. */
-export function selectionHighlight(
+function selectionHighlight(
   nodes: readonly GraphNode[],
   edges: readonly GraphEdge[],
   selection: GraphSelection,

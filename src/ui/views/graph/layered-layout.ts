@@ -13,7 +13,7 @@ export type GraphLayoutOptions = {
   readonly engine?: Readonly<Record<string, string>>
 }
 
-export type GraphLayoutCallbacks<Node extends GraphNode, Edge extends GraphEdge> = {
+type GraphLayoutCallbacks<Node extends GraphNode, Edge extends GraphEdge> = {
   /** Size of what contains nothing. */
   readonly measureNode: (node: Node) => GraphSize
   readonly getContainerPadding: (container: Node) => string
@@ -60,7 +60,7 @@ export async function layoutLayeredGraph<Node extends GraphNode, Edge extends Gr
 }
 
 /** The engine's entries by the id of their node, each container with its children. */
-export function buildElkGraphNodes<Node extends GraphNode>(
+function buildElkGraphNodes<Node extends GraphNode>(
   nodes: readonly Node[],
   children: ReadonlyMap<string, readonly Pick<Node, 'id'>[]>,
   options: GraphLayoutOptions,

@@ -23,7 +23,7 @@ import {
   selectSingleTransformOutput,
 } from './transform-evaluation.ts'
 
-export type ExpandedProgramResult = {
+type ExpandedProgramResult = {
   readonly program?: ExpandedProgram
   readonly warnings: readonly BindingExpansionWarning[]
 }

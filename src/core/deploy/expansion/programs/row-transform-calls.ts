@@ -23,7 +23,7 @@ import type { ResolvedArguments, TransformRun } from './transform-evaluation.ts'
 /** Which sources may be read; without it all may. */
 export type SourceFilter = (source: BindingSource) => boolean
 
-export type InvocationTarget = {
+type InvocationTarget = {
   /** Absent, without a warning, while no transform is chosen. */
   readonly target?: VisibleTransform
   readonly warning?: BindingExpansionWarning
@@ -48,7 +48,7 @@ export const transformRunOf = ({ expansion, row }: RowBindingContext, call: Tran
   return { resolution, call, resourceKeysOf: (output) => resourceKeys(output, authoredResource, row.instance) }
 }
 
-export type RowArguments = {
+type RowArguments = {
   /** Absent when the transform cannot run for the row. */
   readonly args?: ResolvedArguments
   readonly warnings: readonly BindingExpansionWarning[]
@@ -76,7 +76,7 @@ export function resolveTransformArguments(
 }
 
 /** A row whose type brings a transform along, and the resource that is filled with it. */
-export type StoredRowCall = {
+type StoredRowCall = {
   readonly transforms: TransformContext
   readonly resource: MasterDataResource
   /** Those with which the calling type reads the row. */

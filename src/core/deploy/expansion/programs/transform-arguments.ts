@@ -26,7 +26,7 @@ import {
 type Report = (warning: BindingExpansionWarning) => void
 
 /** What an argument reads from the row. */
-export type PropertyRead =
+type PropertyRead =
   | {
       readonly kind: 'read'
       readonly value?: StaticValue | undefined
@@ -39,7 +39,7 @@ export type PropertyRead =
   | { readonly kind: 'invalid' }
 
 /** The row for which a transform is called. */
-export type ArgumentEnvironment<Property extends PropertySource = ResourcePropertySource> = TransformRun & {
+type ArgumentEnvironment<Property extends PropertySource = ResourcePropertySource> = TransformRun & {
   readonly readProperty: (source: Property, report: Report) => PropertyRead
 }
 
@@ -50,7 +50,7 @@ export type ResolvedInvocationArguments = ResolvedArguments & {
 }
 
 /** What one argument gives. */
-export type ArgumentOutcome =
+type ArgumentOutcome =
   | { readonly kind: 'value'; readonly value: StaticValue; readonly runtimePaths?: readonly ValuePath[] }
   /** The row is empty there. */
   | { readonly kind: 'rowAbsent' }
@@ -215,7 +215,7 @@ const viaArgument = (
 ): BindingExpansionWarning => ({ ...warning, viaArguments: [argumentName, ...(warning.viaArguments ?? [])] })
 
 /** What the actions of a referenced transform give to the parameter that takes them. */
-export function referencedActions(
+function referencedActions(
   { matchedActions, warnings, rowDependentMissing }: TransformEvaluation,
   takesList: boolean,
   { argumentName, reportMultiple }: ReferencedArgument,

@@ -210,7 +210,7 @@ export const listOfActions = (actions: readonly MatchedAction[]): ActionsValue =
   runtimePaths: actions.flatMap(({ runtimePaths }, index) => runtimePaths.map((path) => [index, ...path])),
 })
 
-export type SingleTransformOutput = {
+type SingleTransformOutput = {
   readonly action?: MatchedAction
   readonly warning?: BindingExpansionWarning
 }

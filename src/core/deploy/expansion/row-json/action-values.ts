@@ -76,7 +76,7 @@ function injectActionPropertyEntry<Entry extends ExpandedFields>(entry: Entry, m
   return { ...entry, bindings: [...bindings, ...ofGroups], actionPropertyBindings: undefined }
 }
 
-export type LoweredActionElements<Entry> = {
+type LoweredActionElements<Entry> = {
   /** One for each action; none when one of them is no action. */
   readonly entries: readonly Entry[]
   readonly issues: readonly ActionValueIssue[]

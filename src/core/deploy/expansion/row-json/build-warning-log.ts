@@ -11,7 +11,7 @@ export type ElementSite = {
   readonly elementName?: string
 }
 
-export type SitedExpansionWarning = BindingExpansionWarning & ElementSite
+type SitedExpansionWarning = BindingExpansionWarning & ElementSite
 
 /** The warnings of a build as they are met. What says the same for every row of an element stands there once. */
 export class BuildWarningLog<Warning extends object = RowJsonWarning | SitedExpansionWarning> {

@@ -33,7 +33,7 @@ export type DeclaredAction = {
   readonly isEmbedded: boolean
 }
 
-export type DeclaredActions = {
+type DeclaredActions = {
   readonly catalog: Catalog
   /** Places of the row that the client fills in. Nothing there is looked at. */
   readonly runtimePaths: readonly ValuePath[]
@@ -156,7 +156,7 @@ function serializeAction(
 }
 
 /** What the client fills in of an action at a place of the row. */
-export function actionSiteSources(path: ValuePath, runtimePaths: readonly ValuePath[]) {
+function actionSiteSources(path: ValuePath, runtimePaths: readonly ValuePath[]) {
   const bodyPath = [...path, ACTION_REQUEST_FIELD]
   return {
     /** The name of the action is filled in, or the action as a whole. */

@@ -143,7 +143,7 @@ function withWireActions(
 /** A key of a resource name that could not be put together. What is wrong with the name is told with it. */
 const isResourceNameKey = ({ parameterName }: ExpandedBinding): boolean => parameterName.endsWith('}')
 
-export function reportUnconvertedTimestamp(
+function reportUnconvertedTimestamp(
   { fieldName, path }: UnconvertedTimestamp,
   { serviceName: service, name: modelName }: ModelCatalog,
   context: Omit<InstanceJsonContext, 'onAction'>,

@@ -8,9 +8,9 @@ import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-na
 import { BindingParameterPath, PropertyPath, type ValuePath } from '#core/values/paths/property-path.ts'
 import { type FieldValue, splitModelBindings } from './split-model-bindings.ts'
 
-export type RowFieldValue = FieldValue & { readonly runtimePaths?: readonly ValuePath[] }
+type RowFieldValue = FieldValue & { readonly runtimePaths?: readonly ValuePath[] }
 
-export type CatalogConditions = {
+type CatalogConditions = {
   readonly catalog: Catalog
   /** Told of a model that the catalog lacks, so that nobody knows the conditions of its fields. */
   readonly reportUnresolvedModel?: (service: KvxServiceName, model: KvxModelName) => void

@@ -7,7 +7,7 @@ export type FieldValue = { readonly parameterName: BindingParameterPath; readonl
 /** A binding as the model inside the field sees it. */
 export type NestedBinding<Binding> = FieldValue & { readonly sourceBinding: Binding }
 
-export type SplitModelBindings<Binding> = {
+type SplitModelBindings<Binding> = {
   /** For whole fields. */
   readonly directBindings: readonly Binding[]
   /** For whole elements of lists. */

@@ -10,7 +10,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ValuePath } from '#core/values/paths/property-path.ts'
 
 /** A word for a field that takes only some. The backend may have learnt it since, or it is misspelt. */
-export type UnlistedWord = {
+type UnlistedWord = {
   readonly path: ValuePath
   readonly word: string
   /** Fields beside it that have a value, and do not apply as long as it is this word. */

@@ -44,7 +44,7 @@ export function collectRowsWithoutParentRowWarnings(
 }
 
 /** The rows of an expansion as warnings name them. */
-export function warningRowSourceOf(
+function warningRowSourceOf(
   { coordinate, schemaName }: Pick<MountedBindingExpansion, 'coordinate' | 'schemaName'>,
   { typeRefFor }: Pick<DeployInstanceResolver, 'typeRefFor'>,
 ): WarningRowSource {

@@ -32,7 +32,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 /** A row of a parent resource below which no row stands. */
-export type UnplacedParent = { readonly id: MasterDataResourceId; readonly row: MountedRow }
+type UnplacedParent = { readonly id: MasterDataResourceId; readonly row: MountedRow }
 
 type Warnings = readonly BindingExpansionWarning[]
 
@@ -60,7 +60,7 @@ export function diagnoseUnplacedSources(
 }
 
 /** Only when the parent's rows hold the row exactly once. */
-export function resolveUnplacedParentOverrides(
+function resolveUnplacedParentOverrides(
   { scope, instanceResolver }: BindingExpansionContext,
   parent: UnplacedParent | undefined,
 ): ParentInstanceOverrides | undefined {
@@ -139,7 +139,7 @@ function diagnoseDefinitions(
 type ReadableSources = { readonly slot: MasterDataProgramSlot; readonly canReadSource: SourceFilter }
 
 /** Without sources that can be read, only what the program calls is looked at. */
-export function diagnoseUnplacedProgram(
+function diagnoseUnplacedProgram(
   program: ActionProgram | undefined,
   context: RowBindingContext,
   readable?: ReadableSources,
@@ -180,7 +180,7 @@ function diagnoseUnplacedTransformTargets(
   )
 }
 
-export function diagnoseUnplacedTransformTarget(
+function diagnoseUnplacedTransformTarget(
   invocation: TransformInvocation,
   call: TransformCallSite,
   context: RowBindingContext,

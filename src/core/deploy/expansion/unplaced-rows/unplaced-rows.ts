@@ -182,7 +182,7 @@ function omissionCause<Warning extends RowWarning>(
 }
 
 /** Whether the resource fills an element that was not looked into, or stands below one. */
-export function placedInSkippedElement(
+function placedInSkippedElement(
   resource: MasterDataResource,
   { pkg }: Pick<PackageReadScope, 'pkg'>,
   skippedElements: readonly SkippedElement[],
@@ -209,7 +209,7 @@ export function placedInSkippedElement(
 }
 
 /** The keys of a row that was not built, as far as they are known without building it. */
-export function unplacedRowKeys(
+function unplacedRowKeys(
   fieldSources: ResourceFieldSources | undefined,
   boundEntry: ExpandedEntry | undefined,
   { instanceId, sourceRow }: Pick<StoredRow, 'instanceId' | 'sourceRow'>,

@@ -48,7 +48,7 @@ const SCOPE_MEMBERS: ReadonlySet<string> = new Set([
 ])
 
 /** What the warning says, without the resource, the element and the row that it says it of. */
-export const warningKeyWithoutScope = (warning: BindingExpansionWarning): string =>
+const warningKeyWithoutScope = (warning: BindingExpansionWarning): string =>
   DomainFingerprint.canonicalize(
     Object.fromEntries(Object.entries(contentOf(warning)).filter(([name]) => !SCOPE_MEMBERS.has(name))),
   )
@@ -82,7 +82,7 @@ function contentOf(warning: BindingExpansionWarning): object {
   }
 }
 
-export function refTargetNotFoundCauseKey(cause: RefTargetReason): string {
+function refTargetNotFoundCauseKey(cause: RefTargetReason): string {
   const { reason } = cause
   switch (cause.reason) {
     case 'refPropertyDefinitionMissing':
@@ -105,7 +105,7 @@ export function refTargetNotFoundCauseKey(cause: RefTargetReason): string {
   }
 }
 
-export function propertyNotFoundCauseKey(cause: PropertyReadReason): string {
+function propertyNotFoundCauseKey(cause: PropertyReadReason): string {
   const { reason } = cause
   switch (cause.reason) {
     case 'refTargetPropertyDefinitionMissing':
@@ -126,7 +126,7 @@ export function propertyNotFoundCauseKey(cause: PropertyReadReason): string {
   }
 }
 
-export function parentInstanceCauseKey(cause: ParentMatchReason): string {
+function parentInstanceCauseKey(cause: ParentMatchReason): string {
   const { reason } = cause
   switch (cause.reason) {
     case 'refNotMatched':

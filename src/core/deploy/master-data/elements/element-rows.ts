@@ -37,7 +37,7 @@ export function* buildTopLevelElement(element: MasterDataElement, build: Element
 }
 
 /** Rows with all that stands below them, in the order of their resources and entries. */
-export function* buildElementWithChildren(
+function* buildElementWithChildren(
   element: MasterDataElement,
   build: ElementBuild,
   parentResourceId: MasterDataResourceId | undefined,
@@ -105,12 +105,12 @@ const resourcesFor = (
     findResourcesForElement(element, modelRef, input, parentId),
   )
 
-export type ElementResourceRows = {
+type ElementResourceRows = {
   readonly model: ModelCatalog | undefined
   readonly resourceRows: readonly ResourceRows[]
 }
 
-export function* collectElementResourceRows(
+function* collectElementResourceRows(
   element: MasterDataElement,
   build: ElementBuild,
   parentResourceId: MasterDataResourceId | undefined,

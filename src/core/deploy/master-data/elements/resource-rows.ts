@@ -28,7 +28,7 @@ import type { Steps } from '#core/values/steps.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
 
 /** An element of the format as one resource fills it. */
-export type FilledElement = {
+type FilledElement = {
   readonly element: MasterDataElement
   readonly model: ModelCatalog | undefined
   readonly resource: MasterDataResource

@@ -24,13 +24,13 @@ import { Result } from '#core/values/result.ts'
 import type { BuildScope } from './build-inputs.ts'
 import { type FanoutRefusal, validateFanoutTemplates } from './fanout-templates.ts'
 
-export type MasterDataResourceBuildGraph = {
+type MasterDataResourceBuildGraph = {
   /** Those of the subtree whose rows can be built. */
   readonly expandableResources: readonly ExpandableResource[]
   readonly buildBlockers: readonly BuildBlocker[]
 }
 
-export type BuildBlockedError = Extract<BuildRefusalError, { readonly kind: 'buildBlocked' }>
+type BuildBlockedError = Extract<BuildRefusalError, { readonly kind: 'buildBlocked' }>
 
 /** The resources to fill, or why nothing of the subtree is built. */
 export function prepareMasterDataBuildGraph(
@@ -71,9 +71,9 @@ export function assembleMasterDataResourceBuildGraph(
 }
 
 /** A resource as its own package reads it. */
-export type BuildNode = { readonly scope: BuildScope; readonly resource: MasterDataResource }
+type BuildNode = { readonly scope: BuildScope; readonly resource: MasterDataResource }
 
-export type SupportNodes = {
+type SupportNodes = {
   /** Resources outside the subtree whose keys the build reads. */
   readonly supportNodes: readonly BuildNode[]
   /** References that lead nowhere. */
@@ -81,7 +81,7 @@ export type SupportNodes = {
 }
 
 /** Follows the references of the subtree, then those of every resource that they reach. */
-export function collectSupportNodes(scope: BuildScope, subtree: MasterDataResourceCollection): SupportNodes {
+function collectSupportNodes(scope: BuildScope, subtree: MasterDataResourceCollection): SupportNodes {
   const nodes = new Map<string, BuildNode>()
   const join = (node: BuildNode) => {
     const key = refKeyOf(node)
@@ -105,7 +105,7 @@ export function collectSupportNodes(scope: BuildScope, subtree: MasterDataResour
 }
 
 /** What is wrong with one resource; its reference is left out where somebody else tells it. */
-export function collectNodeBuildBlockers(node: BuildNode, includeReference: boolean): readonly BuildBlocker[] {
+function collectNodeBuildBlockers(node: BuildNode, includeReference: boolean): readonly BuildBlocker[] {
   const question = questionOf(node)
   const reference = includeReference ? resourceReferenceFact(question).cause : undefined
   const { causes } = resourceBuildAnalysis(question)

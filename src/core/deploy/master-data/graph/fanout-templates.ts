@@ -7,7 +7,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 
 /** A resource that gives its parent's list an element for each row that refers to the parent's row. */
@@ -65,13 +65,6 @@ export type FanoutRefusal =
       readonly code: 'fkFanout.parentMismatch'
       readonly cause: ReferenceProperty & { readonly parentCanonicalType: PackageTypeKey }
     }
-
-/** The type whose rows make the elements, and its references to the parent's rows. */
-export type ElementSourceCandidate = {
-  readonly typeId: DomainTypeId
-  readonly typeName: DomainTypeName
-  readonly refProperties: readonly { readonly propertyId: PropertyId; readonly propertyName: PropertyName }[]
-}
 
 type FanoutScope = Pick<PackageReadScope, 'pkg' | 'bound'>
 

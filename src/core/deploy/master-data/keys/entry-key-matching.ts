@@ -27,19 +27,19 @@ export type PerInstanceKey = {
 export type KeyResolution = (ExpandedBinding & { readonly kind: 'uniform' }) | PerInstanceKey
 
 /** The row that an entry means, by its qualified row key. */
-export type MatchedInstance = { readonly instanceId: MountedRowId; readonly key: string }
+type MatchedInstance = { readonly instanceId: MountedRowId; readonly key: string }
 
-export type UnmatchedReason = Extract<ResourceKeyWarning, { readonly rowId: MountedRowId }>['reason']
+type UnmatchedReason = Extract<ResourceKeyWarning, { readonly rowId: MountedRowId }>['reason']
 
 /** What the entries of a resource stand on. */
-export type EntrySources = {
+type EntrySources = {
   /** Of the rows of the entries. */
   readonly coordinate: RowSourceCoordinate
   readonly subtree: MasterDataResourceCollection
   readonly instanceResolver: DeployInstanceResolver
 }
 
-export type EntryKeys = {
+type EntryKeys = {
   /** One list for each entry; an entry that lacks a key gets none at all. */
   readonly keysByEntry: readonly (readonly ExpandedBinding[])[]
   readonly warnings: readonly ResourceKeyWarning[]
@@ -92,10 +92,10 @@ export function resolvePerEntryResourceKeys(
 }
 
 /** Tells where the rows of a resource above come from, by the key of their coordinate. */
-export type AncestorSourceKeys = (resourceId: MasterDataResourceId) => string | undefined
+type AncestorSourceKeys = (resourceId: MasterDataResourceId) => string | undefined
 
 /** The row of the target that the entry itself shows, or the only one below which it stands. */
-export function findMatchingInstanceId(
+function findMatchingInstanceId(
   { rowId, sourceRow, parentInstanceIds }: Pick<ExpandedEntry, 'rowId' | 'sourceRow' | 'parentInstanceIds'>,
   { coordinate, selection }: Pick<PerInstanceKey, 'coordinate' | 'selection'>,
   entryCoordinate: RowSourceCoordinate,

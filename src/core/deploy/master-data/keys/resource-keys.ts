@@ -33,7 +33,7 @@ import { type KeyResolution, type PerInstanceKey, resolvePerEntryResourceKeys } 
 import type { EvaluatedStep } from './entry-steps.ts'
 
 /** What a resource gets of the keys of the one that it refers to. */
-export type ResourceKeyOutcome =
+type ResourceKeyOutcome =
   | { readonly kind: 'uniform'; readonly resolvedKeys: readonly ExpandedBinding[] }
   | { readonly kind: 'perInstance'; readonly keyResolutions: readonly KeyResolution[] }
   | { readonly kind: 'skipped'; readonly warning: ResourceKeyWarning }
@@ -94,7 +94,7 @@ type InjectableKeys = KeyReader & {
   readonly resource: KeyedResource
 }
 
-export function resolveInjectableResourceKeys(injectable: InjectableKeys): ResourceKeyOutcome {
+function resolveInjectableResourceKeys(injectable: InjectableKeys): ResourceKeyOutcome {
   const { resourceRef, bindings, resource, scope, instanceResolver } = injectable
   const { catalog, project, bound } = scope
   const target =
@@ -119,7 +119,7 @@ export function resolveInjectableResourceKeys(injectable: InjectableKeys): Resou
 }
 
 /** The reader is that of the package that holds the referenced resource. */
-export function resolveKeysWithInstances(
+function resolveKeysWithInstances(
   bindings: readonly ResourceKeyBinding[],
   prepared: PreparedResourceKeys,
   reader: KeyReader,
@@ -200,7 +200,7 @@ function readCandidate(
 }
 
 /** One value when all rows agree on it; nothing when no row has one. */
-export function resolveSelectedRowValues(
+function resolveSelectedRowValues(
   target: Omit<PerInstanceKey, 'kind' | 'instanceValues'>,
   readValue: (row: InstanceResolverRow) => StaticValue | undefined,
 ): KeyResolution | undefined {
@@ -220,7 +220,7 @@ export function resolveSelectedRowValues(
 }
 
 /** The keys come after all that is bound by itself. */
-export function withScopedResourceKeys<Fields extends ExpandedFields>(
+function withScopedResourceKeys<Fields extends ExpandedFields>(
   { kind, propertyName }: Pick<ResourceKeyScope, 'kind' | 'propertyName'>,
   fields: Fields,
   keys: readonly ExpandedBinding[],
@@ -239,7 +239,7 @@ export function withScopedResourceKeys<Fields extends ExpandedFields>(
 }
 
 /** A resource without rows cannot choose one. */
-export function unsupportedUnmountedResourceKey(
+function unsupportedUnmountedResourceKey(
   packageId: PackageId,
   resourceId: MasterDataResource['id'],
   { keyResolutions }: Extract<ResourceKeyOutcome, { readonly kind: 'perInstance' }>,

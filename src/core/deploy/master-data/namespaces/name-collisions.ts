@@ -7,7 +7,7 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { NamespaceDeployProperties } from './namespace-deployment.ts'
 
 /** Namespaces of a service that would write over each other. */
-export type NamespaceNameCollision = {
+type NamespaceNameCollision = {
   readonly serviceName: KvxServiceName
   readonly namespaceName: string
   /** The roots that share the name, in the order of the package. */

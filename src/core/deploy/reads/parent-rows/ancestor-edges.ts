@@ -14,7 +14,7 @@ import { Result } from '#core/values/result.ts'
 /** How the rows of two resources pair, one of which stands above the other. */
 export type AncestorEdge = { readonly rule: AncestorRowRule; readonly rows: ScopeRows }
 
-export type RowPairVerdict = Result<boolean, RowScopeIssue>
+type RowPairVerdict = Result<boolean, RowScopeIssue>
 
 export const matchAncestorRow = (
   { rule, rows }: AncestorEdge,

@@ -29,7 +29,7 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { resolveCandidateInstances } from './parent-candidates.ts'
 
-export type CrossProductQuestion = {
+type CrossProductQuestion = {
   readonly resource: MasterDataResource
   readonly scope: PackageReadScope
   readonly instanceResolver: DeployInstanceResolver
@@ -126,7 +126,7 @@ function rowChoiceOf({ rowSelection }: MasterDataResource, parentId: MasterDataR
   return scope?.ancestorResourceId === parentId ? { kind: 'rowScope' } : { kind: 'refMatch' }
 }
 
-export type ExplicitFanout = {
+type ExplicitFanout = {
   /** Has a row for each one that refers to a row of the parent. */
   readonly resource: MasterDataResource
   readonly parentId: MasterDataResourceId
@@ -134,7 +134,7 @@ export type ExplicitFanout = {
 }
 
 /** Only for a fan-out whose mounts and reference are checked. */
-export function resolveExplicitFanoutParent(
+function resolveExplicitFanoutParent(
   { resource, parentId, fkPropertyId }: ExplicitFanout,
   reader: DeployReader & Pick<CrossProductQuestion, 'scope'>,
 ): FanoutParent {

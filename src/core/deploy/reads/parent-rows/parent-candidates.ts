@@ -6,7 +6,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 
 /** The rows that a parent resource reads. */
-export type ParentExpectation = Pick<FanoutParent, 'parameterName'> & {
+type ParentExpectation = Pick<FanoutParent, 'parameterName'> & {
   readonly mountTypeId: DomainTypeId
   readonly type: PackageTypeKey
   readonly rows: RowSelection

@@ -16,7 +16,7 @@ export type ParentCombination = {
   readonly parentInstanceIds: ReadonlyMap<MasterDataResourceId, MountedRowId>
 }
 
-export type ParentCandidates = ReadonlyMap<MasterDataResourceId, readonly RowWithOrigin[]>
+type ParentCandidates = ReadonlyMap<MasterDataResourceId, readonly RowWithOrigin[]>
 
 /** A row that is placed below its parents. */
 export type PlacedRow = {
@@ -58,7 +58,7 @@ const withParent = (
 })
 
 /** Related parents one after the other, so that the choice of one narrows that of the next. */
-export function parentCombinationOrder(
+function parentCombinationOrder(
   candidates: ParentCandidates,
   parents: CrossProductParents,
 ): readonly MasterDataResourceId[] {
@@ -105,7 +105,7 @@ const edgesOf = (parents: CrossProductParents): readonly NamedEdge[] =>
   })
 
 /** Ascending positions of the candidates that can go with the rows chosen so far; nothing when all can. */
-export function pairablePositions(
+function pairablePositions(
   placement: ParentPlacement,
   parentId: MasterDataResourceId,
   candidates: readonly RowWithOrigin[],
@@ -133,7 +133,7 @@ type ParentChoice = {
 const acceptParentCandidate = (placed: PlacedRow, choice: ParentChoice): boolean =>
   edgesOf(placed.placement.parents).every(({ edge, parent }) => acceptParentEdge(placed, choice, parent, edge))
 
-export function acceptParentEdge(
+function acceptParentEdge(
   { placement, row, warningSink }: PlacedRow,
   { parentId, candidate, combination }: ParentChoice,
   { parameterName }: OwnedMountParent,

@@ -38,16 +38,16 @@ import {
 } from './parent-combinations.ts'
 import type { ParentPlacement } from './parent-placement.ts'
 
-export type ParentPlacementWarning = ParentScopeWarning | SourceReadWarning
+type ParentPlacementWarning = ParentScopeWarning | SourceReadWarning
 
-export type PlacedAmongParents = {
+type PlacedAmongParents = {
   readonly combinations: readonly ParentCombination[]
   readonly warnings: readonly ParentPlacementWarning[]
   /** The author's choice of rows cannot be followed for this row. Whoever filters the rows tells why. */
   readonly isRowScopeUnplaced: boolean
 }
 
-export type PlaceableRow = {
+type PlaceableRow = {
   readonly row: MountedRow
   readonly sourceRow?: RowWithOrigin | undefined
   /** The rows of the row scope's ancestor that refer to the row, where they are known. */
@@ -172,7 +172,7 @@ function matchedScopeOf({ resource, scope }: ParentPlacement): Result<MatchedRow
 }
 
 /** Nobody knows who wrote the row, or one that holds elements, so that the two cannot be told to belong together. */
-export type MissingOwner = { readonly kind: 'rowUnavailable' }
+type MissingOwner = { readonly kind: 'rowUnavailable' }
 
 function ownedCandidates(parentId: MasterDataResourceId, parent: OwnedMountParent, placed: Placed): Candidates {
   const found = collectOwned(parentId, parent, placed)
@@ -192,7 +192,7 @@ const scopeWarning = (
 const MISSING_OWNER: Result<never, MissingOwner> = Result.failure({ kind: 'rowUnavailable' })
 
 /** The elements of a parent's list below which a row can stand. */
-export function collectOwned(
+function collectOwned(
   parentId: MasterDataResourceId,
   parent: OwnedMountParent,
   placed: PlacedRow,

@@ -98,7 +98,7 @@ function isTriedBefore(
 }
 
 /** Nothing when the selector does not decide about the ancestor row. */
-export function applyScopeSelector(
+function applyScopeSelector(
   selector: RowScopeSelector<number>,
   context: RowScopeSelectionContext,
 ): readonly ExpandedEntry[] | undefined {
@@ -215,7 +215,7 @@ function selectUnderFanoutParent(context: RowScopeSelectionContext, link: Filter
 }
 
 /** Tells of references between which nobody chose, and gives the entries back. */
-export function finishScopeSelection(
+function finishScopeSelection(
   context: RowScopeSelectionContext,
   entries: readonly ExpandedEntry[],
   scopeResolution: 'resolved' | 'unresolved',

@@ -7,7 +7,7 @@ import type { FilterChainLink, RowScopeFilterInput } from './row-scope-filter.ts
 import { inferredHostUnavailable, mountOf, recordMixedParentIds, reportRowScopeFailure } from './row-scope-warnings.ts'
 
 /** Positions of entries by the row of one ancestor resource below which each was made. */
-export type ParentPinAxis = {
+type ParentPinAxis = {
   /** They belong below every row of the resource. */
   readonly unconstrained: readonly number[]
   readonly byRowId: ReadonlyMap<MountedRowId, readonly number[]>
@@ -30,7 +30,7 @@ const pinCarriersOf = (entries: readonly ExpandedEntry[]): PinCarriers =>
     return !hasPinned ? 'none' : hasUnpinned ? 'some' : 'all'
   })
 
-export const parentPinAxis = (entries: readonly ExpandedEntry[], resourceId: MasterDataResourceId): ParentPinAxis =>
+const parentPinAxis = (entries: readonly ExpandedEntry[], resourceId: MasterDataResourceId): ParentPinAxis =>
   cachedComputeTwoLevel(axesOfEntries, entries, resourceId, () => {
     const unconstrained: number[] = []
     const byRowId = new Map<MountedRowId, number[]>()

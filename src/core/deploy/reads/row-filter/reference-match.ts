@@ -14,14 +14,14 @@ import { PropertyValue } from '#core/values/types/property-value.ts'
 import { candidatesAmong } from './row-scope-warnings.ts'
 
 /** A scope that an author chose or that follows from the only reference. */
-export type ScopeSelection = MatchedRowScope<{ readonly direction: MatchedRowScopeDirection }>
+type ScopeSelection = MatchedRowScope<{ readonly direction: MatchedRowScopeDirection }>
 
 export type ScopeRows = { readonly childRows: RowSelection; readonly ancestorRows: RowSelection }
 
 /** Which rows a reference pairs, and among which rows it is followed. */
 export type ReferenceScope = ScopeRows & { readonly selection: ScopeSelection }
 
-export type ScopeReferenceRead =
+type ScopeReferenceRead =
   | { readonly kind: 'rowUnavailable' | 'absent' }
   | { readonly kind: 'issue'; readonly issue: RowScopeIssue }
   | { readonly kind: 'selects'; readonly row: MountedRow }
@@ -64,7 +64,7 @@ export const unavailableRowIssue = (lookup: Exclude<RowLookup, { kind: 'unique' 
     ? ({ kind: 'rowUnavailable' } as const)
     : ({ kind: 'rowUnavailable', ...candidatesAmong(lookup.instances, rows) } as const)
 
-export type ScopedPair = {
+type ScopedPair = {
   readonly child: MountedRow
   readonly childOrigin?: RowOrigin | undefined
   readonly ancestor: MountedRow
@@ -95,7 +95,7 @@ export function matchMasterDataRowScope(
 }
 
 /** Two rows pair exactly when their keys hold the same row. */
-export type RowScopeMatchKey =
+type RowScopeMatchKey =
   | { readonly kind: 'partner'; readonly row: MountedRow }
   | { readonly kind: 'none' }
   /** The row pairs with no row at all, and that is its own fault. */
@@ -121,7 +121,7 @@ export function rowScopeMatchKey(
     : { kind: 'partner', row: found.instance }
 }
 
-export type ScopeMatches<Candidate> = {
+type ScopeMatches<Candidate> = {
   readonly matched: readonly Candidate[]
   readonly issues: readonly RowScopeIssue[]
 }
@@ -150,13 +150,13 @@ export const defersAtAncestorRow = (scope: ReferenceScope, { instance, origin }:
 type UndecidedEntry = { readonly entry: ExpandedEntry; readonly issue: RowScopeIssue }
 
 /** Entries by the row to which their match key leads. */
-export type ReferencePartners = ReferenceScope & {
+type ReferencePartners = ReferenceScope & {
   /** They stand below no row. */
   readonly undecided: readonly UndecidedEntry[]
   readonly byPartner: ReadonlyMap<MountedRow, readonly ExpandedEntry[]>
 }
 
-export const isSameReferenceScope = (a: ReferenceScope, b: ReferenceScope): boolean =>
+const isSameReferenceScope = (a: ReferenceScope, b: ReferenceScope): boolean =>
   a.childRows === b.childRows &&
   a.ancestorRows === b.ancestorRows &&
   a.selection.property === b.selection.property &&
@@ -169,7 +169,7 @@ const noEntries = (): ExpandedEntry[] => []
 const partnersOfEntries = new WeakMap<readonly ExpandedEntry[], ReferencePartners[]>()
 
 /** Made once for a list of entries, however many ancestor rows ask. */
-export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntry[]): ReferencePartners {
+function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntry[]): ReferencePartners {
   const known = entryOf(partnersOfEntries, entries, (): ReferencePartners[] => [])
   const same = known.find((partners) => isSameReferenceScope(partners, scope))
   if (same !== undefined) return same
@@ -214,7 +214,7 @@ export function entriesBelow(
   return key.kind === 'partner' ? (byPartner.get(key.row) ?? []) : []
 }
 
-export type PairingFaults = {
+type PairingFaults = {
   readonly told: Set<ExpandedEntry>
   readonly refuse: (issue: RowScopeIssue, entry?: ExpandedEntry) => void
 }

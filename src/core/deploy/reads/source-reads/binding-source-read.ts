@@ -118,7 +118,7 @@ function readableParent(parentId: MasterDataResourceId, context: SourceReadConte
 }
 
 /** The result of the read when the source leads to no property; scopes before `scopeStart` are walked already. */
-export function invalidReadSourcePath(
+function invalidReadSourcePath(
   source: BindingSource,
   context: SourceReadContext,
   scopeStart = 0,
@@ -146,13 +146,13 @@ export function invalidReadSourcePath(
 }
 
 /** The declaration with which the row is sent. */
-export type DirectReadView = {
+type DirectReadView = {
   readonly definitionTypeId: DomainTypeId
   readonly packageId: PackageId
   readonly snapshot: CompiledSnapshot
 }
 
-export function selectedDirectReadView(context: SourceReadContext): DirectReadView | undefined {
+function selectedDirectReadView(context: SourceReadContext): DirectReadView | undefined {
   const view = viewOf(context)
   if (view?.kind !== 'ordinary' || view.snapshot === undefined) return undefined
   const { definitionTypeId } = view.criteria

@@ -40,7 +40,7 @@ export function parentMountOf(parentResource: MasterDataResource, reader: Deploy
     : { parentResource, mountPath, mount: { site, view, rows } }
 }
 
-export type ParentRowRead =
+type ParentRowRead =
   | { readonly kind: 'resolved'; readonly row: RowWithOrigin }
   | { readonly kind: 'unresolved'; readonly warning: SourceReadWarning }
 
@@ -68,7 +68,7 @@ export const rowsOfHost = (rows: RowSelection, hostKey: string): readonly Instan
   ) ?? []
 
 /** The row that holds an element, or the element in whose list it stands. */
-export function ownedAncestorRow(rows: RowSelection, context: SourceReadContext): RowWithOrigin | undefined {
+function ownedAncestorRow(rows: RowSelection, context: SourceReadContext): RowWithOrigin | undefined {
   const { instance } = context
   const origin = context.instanceOrigin ?? originAmongOwnRows(context)
   if (instance.kind !== 'inlineElement' || origin === undefined) return undefined
@@ -84,7 +84,7 @@ function originAmongOwnRows(context: SourceReadContext) {
 }
 
 /** The parent row that the author's choice of rows names, when it is a single one. */
-export function selectedScopeParent(parent: ParentMount, context: SourceReadContext): RowWithOrigin | undefined {
+function selectedScopeParent(parent: ParentMount, context: SourceReadContext): RowWithOrigin | undefined {
   const { scope, sourceResource: resource } = context
   const rowScope = MasterDataRowSelection.scopeOf(resource.rowSelection)
   if (rowScope?.kind !== 'matched' || rowScope.ancestorResourceId !== parent.parentResource.id) return undefined
@@ -100,7 +100,7 @@ export function selectedScopeParent(parent: ParentMount, context: SourceReadCont
   return selectUniqueScopeParent({ selection: selection.value, childRows, ancestorRows: parent.mount.rows }, context)
 }
 
-export function selectUniqueScopeParent(
+function selectUniqueScopeParent(
   scope: ReferenceScope,
   { instance, instanceOrigin: origin }: SourceReadContext,
 ): RowWithOrigin | undefined {
@@ -110,7 +110,7 @@ export function selectUniqueScopeParent(
 }
 
 /** The row that was chosen for the context, or the only one that can be meant. */
-export function resolveParentTargetInstance(parent: ParentMount, context: SourceReadContext): ParentRowRead {
+function resolveParentTargetInstance(parent: ParentMount, context: SourceReadContext): ParentRowRead {
   const { parentResource, mount } = parent
   const override = context.parentInstanceOverrides?.get(parentResource.id)
   if (override !== undefined) {
@@ -123,7 +123,7 @@ export function resolveParentTargetInstance(parent: ParentMount, context: Source
 }
 
 /** By the only reference to the parent's type; a type without one belongs to a single row. */
-export function selectParentInstanceFromCandidates(parent: ParentMount, context: SourceReadContext): ParentRowRead {
+function selectParentInstanceFromCandidates(parent: ParentMount, context: SourceReadContext): ParentRowRead {
   const match = matchParentByReference(parent, context)
   if (match === undefined) return ambiguousParent(parent, context, { reason: 'childTypeUnresolved' })
   if (match.kind === 'noRefProperty') {

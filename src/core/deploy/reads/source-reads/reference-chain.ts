@@ -17,7 +17,7 @@ import { decidingCellWarnings } from './property-values.ts'
 import { refTargetOf, withholdersOf } from './sent-reference-warnings.ts'
 import { propertiesOf, type SourceReadContext, type SourceReadResult, viewOf } from './source-read-context.ts'
 
-export type RefReadFailure = Extract<
+type RefReadFailure = Extract<
   RefTargetReason,
   {
     readonly reason: 'refTypeViewUnavailable' | 'refPropertyDefinitionMissing' | 'refValueMissing' | 'refValueNotString'
@@ -25,7 +25,7 @@ export type RefReadFailure = Extract<
 >
 
 /** The id that a reference of the row holds; nothing when it may be empty and is. */
-export function readRefId(
+function readRefId(
   row: MountedRow,
   propertyId: PropertyId,
   resolver: DeployInstanceResolver,
@@ -46,7 +46,7 @@ export function readRefId(
 }
 
 /** Where a chain of references leads. */
-export type RefTargetRead =
+type RefTargetRead =
   | (OnTheWay & {
       readonly kind: 'reached'
       readonly context: SourceReadContext

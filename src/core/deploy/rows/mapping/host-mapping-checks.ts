@@ -98,7 +98,7 @@ export function composeConflictFreeRows(
 }
 
 /** The package's own type that has the name too, though it is another one. */
-export function checkReadOnlyNameAgainstOwner(
+function checkReadOnlyNameAgainstOwner(
   project: Project,
   pkg: DeclarationSite['pkg'],
   { typeName, readOnlySite }: OrdinaryHostEntry,

@@ -59,7 +59,7 @@ export function buildHostMapping(
   return build.drain(targets.value) ?? Result.success({ mapping: build.mapping, readOwnerTypeKeys })
 }
 
-export function initialHostMappingQueue(
+function initialHostMappingQueue(
   { bound }: Pick<PackageReadScope, 'bound'>,
   request: HostMappingRequest,
 ): readonly HostMappingEntry[] {
@@ -218,7 +218,7 @@ type OwnerType = {
 }
 
 /** A type that cannot be put together is refused even without rows. */
-export function checkUnmappedOwnerTypeCompositions(
+function checkUnmappedOwnerTypeCompositions(
   { project }: Pick<PackageReadScope, 'project'>,
   ownerTypes: readonly OwnerType[],
 ): HostMappingFailure | undefined {
@@ -232,7 +232,7 @@ export function checkUnmappedOwnerTypeCompositions(
   return undefined
 }
 
-export function unmappedOwnerCompositeKeyRefTargets(
+function unmappedOwnerCompositeKeyRefTargets(
   scope: Pick<PackageReadScope, 'project'>,
   ownerTypes: readonly OwnerType[],
   mapping: HostMapping,

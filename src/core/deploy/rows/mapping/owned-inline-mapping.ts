@@ -13,7 +13,7 @@ import type { InlineElementMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 
 /** Why the elements of a list cannot be read, with names in the place of ids. */
-export type OwnedRowsErrorReason =
+type OwnedRowsErrorReason =
   | Exclude<UnresolvedInlineRowsReason, { readonly kind: 'hostRowConflict' | 'invalidSchema' }>
   | {
       readonly kind: 'hostRowConflict'
@@ -28,7 +28,7 @@ export type OwnedRowsErrorReason =
       }[]
     }
 
-export type OwnedRowsError = {
+type OwnedRowsError = {
   readonly kind: 'ownedRowsUnresolved'
   readonly viewerPackageId: PackageId
   readonly mount: InlineElementMountPath
@@ -50,7 +50,7 @@ export function readOwnedInlineMapping(
   return Result.success({ kind: 'inlineElement', coordinate, mount, result })
 }
 
-export function ownedRowsErrorReason(project: Project, reason: UnresolvedInlineRowsReason): OwnedRowsErrorReason {
+function ownedRowsErrorReason(project: Project, reason: UnresolvedInlineRowsReason): OwnedRowsErrorReason {
   if (reason.kind === 'hostRowConflict') {
     const { kind, hostType, conflicts } = reason
     const named = conflicts.map((conflict) => namedRowCompositionConflict(project, hostType, conflict))

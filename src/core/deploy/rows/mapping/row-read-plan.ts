@@ -15,7 +15,7 @@ import type { MasterDataResourceId, PackageId } from '#core/values/names/identif
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** Whose rows the master data of a package reads. */
-export type RowReadPlan = {
+type RowReadPlan = {
   /** Of all resources, each once. */
   readonly roots: readonly HostMappingEntry[]
   readonly ofResource: ReadonlyMap<MasterDataResourceId, readonly HostMappingEntry[]>
@@ -81,7 +81,7 @@ function mountsReadBy({ pkg }: ProjectPackage, resource: MasterDataResource): re
 }
 
 /** Visits a mount as often as bindings and programs read it; behind resources of other packages there are none. */
-export function collectBindingMountTypes(resource: MasterDataResource, visit: (mount: MountPath) => void): void {
+function collectBindingMountTypes(resource: MasterDataResource, visit: (mount: MountPath) => void): void {
   const programs = MasterDataResource.programScopes(resource).flatMap(({ program }) => program ?? [])
   const scopes = [resource.declaredBindings, ...programs.map(materializedRequestBindings)]
   const sources = [

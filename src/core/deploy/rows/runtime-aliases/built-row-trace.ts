@@ -44,7 +44,7 @@ export type BuiltRowTrace = {
 }
 
 /** A row with all its keys, by which the game finds it. */
-export type ObservedScope = RowScope<readonly ScopeKey<string | number | boolean>[]>
+type ObservedScope = RowScope<readonly ScopeKey<string | number | boolean>[]>
 
 /** The rows from the namespace down to the one that is meant. */
 export type ObservedKeyTuple = readonly ObservedScope[]
@@ -65,7 +65,7 @@ export function observedKeyTupleOf(path: readonly CapturedRowScope[]): ObservedK
   return tuple
 }
 
-export type ScopeComparison = 'match' | 'different' | 'unknown'
+type ScopeComparison = 'match' | 'different' | 'unknown'
 
 /** Values compare by identity: a number that is none equals itself, and the two zeros differ. */
 export function compareScope(captured: CapturedRowScope, observed: ObservedScope): ScopeComparison {

@@ -21,7 +21,7 @@ import { type SelectedRowValidation, validateSelected } from './selected-row-val
 type AvailableRows = Extract<ResourceDeployRows, { readonly kind: 'available' }>
 
 /** How the game finds a row, and which row of the project that is. */
-export type RuntimeAliasRow = {
+type RuntimeAliasRow = {
   readonly scopes: ObservedKeyTuple
   readonly deployId: MountedRowId
   /** Other ids by which references may name the row; none unless they are certain. */
@@ -39,7 +39,7 @@ export type ExpectedRuntimeAliases =
     }
   | { readonly kind: 'unavailable' }
 
-export type RuntimeAliasQuestion = {
+type RuntimeAliasQuestion = {
   readonly source: AvailableRows
   readonly trace: BuiltRowTrace
   readonly catalog: Catalog
@@ -72,7 +72,7 @@ export function deriveExpectedRuntimeAliases(question: RuntimeAliasQuestion): Ex
 }
 
 /** Nothing for a row that the game could take for another one. */
-export function deriveRuntimeAliasRow(
+function deriveRuntimeAliasRow(
   traceRow: BuiltTraceRow,
   { root }: { readonly root: PackageTypeKey },
   sdkRows: ExpectedSdkRowIndex,
@@ -125,7 +125,7 @@ class AuthoredRowIndex {
 }
 
 /** Data of players is found by the keys of the master data that it belongs to. */
-export function sameBuildResource(
+function sameBuildResource(
   { resource, project }: { readonly resource: ExternalResourceRef; readonly project: Project },
   resourceKey: string,
   catalog: Catalog,

@@ -8,7 +8,7 @@ import {
   rowPathOf,
 } from './built-row-trace.ts'
 
-export type SdkRowMatch =
+type SdkRowMatch =
   { readonly kind: 'unique'; readonly row: BuiltTraceRow } | { readonly kind: 'missing' | 'ambiguous' | 'unresolved' }
 
 type Route = readonly Pick<ObservedKeyTuple[number], 'resourceRef' | 'serviceName' | 'modelName'>[]

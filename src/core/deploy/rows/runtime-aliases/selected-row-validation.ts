@@ -12,7 +12,7 @@ export type SelectedRowValidation =
   | { readonly kind: 'inlineInvalid' | 'invalid' }
   | { readonly kind: 'unavailable'; readonly reason: 'identityMismatch' | 'aliasAmbiguous' }
 
-export type SelectedRow = {
+type SelectedRow = {
   readonly row: DeployRow
   readonly source: ScopedDeployRowSource
   /** The package that is expected to have written the row. */
@@ -64,7 +64,7 @@ const rowsWithIssues = (source: ScopedDeployRowSource): ReadonlySet<string> =>
   )
 
 /** Whether the issue is about the element, or about one that holds it. */
-export function inlineIssueMatchesElement(
+function inlineIssueMatchesElement(
   { hostType, schema, hostAuthorPackageId, issue }: InlineElementDeployIssue,
   element: ElementIdentity,
   owner: PackageId,

@@ -86,7 +86,7 @@ type ReadingDeclarations = {
 }
 
 /** The declarations of a package under which it reads the rows of a type. */
-export function declarationsReadingRows(project: Project, pkg: Package, type: PackageTypeKey): ReadingDeclarations {
+function declarationsReadingRows(project: Project, pkg: Package, type: PackageTypeKey): ReadingDeclarations {
   const resolutions = Array.from(project.typeIndex.resolvedTypesInPackage(pkg).values())
   const couldMeanType = (resolution: TypeResolution): boolean => {
     const { sourcePackageId } = deploySourceUnresolved(resolution).source
@@ -103,10 +103,7 @@ export function declarationsReadingRows(project: Project, pkg: Package, type: Pa
 }
 
 /** Of all packages that build on this one. */
-export const dependentDeclarationsOf = (
-  { project, pkg }: TypeScope,
-  type: PackageTypeKey,
-): readonly ReadingDeclarations[] =>
+const dependentDeclarationsOf = ({ project, pkg }: TypeScope, type: PackageTypeKey): readonly ReadingDeclarations[] =>
   project.dependencyGraph
     .getTransitiveReverseDependents(pkg.id)
     .map((dependent) => declarationsReadingRows(project, dependent, type))

@@ -77,7 +77,7 @@ export function resolveHostMappingTypeView(
 }
 
 /** Told to the package that wrote the value, or whose declaration must become readable. */
-export function valueOutsideViewError(
+function valueOutsideViewError(
   domainTypeName: DomainTypeName,
   { rowId, propertyName, author, writer, writerFailure, causedBy }: OutsideValue,
   { name: viewPackageName }: DeclarationSite['pkg'],

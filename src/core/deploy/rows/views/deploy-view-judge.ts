@@ -21,7 +21,7 @@ type RefusedProperty = {
 }
 
 /** Why a value is not sent that the judged package wrote. */
-export type OwnValueRefusal =
+type OwnValueRefusal =
   | (RefusedProperty & {
       readonly kind: 'writerViewUnreadable'
       readonly reason: NonNullable<OutsideValue['writerFailure']>
@@ -33,7 +33,7 @@ export type OwnValueRefusal =
       readonly editableCausedBy: readonly PackageRef[]
     })
 
-export type ValueJudgement =
+type ValueJudgement =
   /** Nobody who writes the row knows the property. */
   | { readonly kind: 'notSent' }
   | { readonly kind: 'notRefused'; readonly property: DomainTypeProperty }
@@ -122,7 +122,7 @@ type JudgedValue = {
   readonly rowKey?: AuthoredValueRowKey | undefined
 }
 
-export function judgeDeployViewValue(judged: JudgedValue): ValueJudgement {
+function judgeDeployViewValue(judged: JudgedValue): ValueJudgement {
   const { deploy: reading, conflicted, rowId, propertyId, rowKey, packageId } = judged
   const row = findDeployViewRow(reading, rowId, rowKey)
   const property = resolveDeclaredRowProperty({ ...judged, reading, row })
@@ -195,14 +195,14 @@ export const movedValueOf = (
 })
 
 /** The cell in which a refused value stands. */
-export type RefusedCellAnchor = {
+type RefusedCellAnchor = {
   readonly rowId: DomainTypeInstanceId
   readonly propertyId: PropertyId
   readonly propertyName: PropertyName
   readonly rowKey?: AuthoredValueRowKey
 }
 
-export type OutsideDeployViewDiagnostic = RefusedCellAnchor & {
+type OutsideDeployViewDiagnostic = RefusedCellAnchor & {
   readonly cause: CellCauseOf<
     'writerViewUnreadable' | 'overriddenPropertyOutsideDeployView' | 'authoredValueOutsideDeployView'
   >

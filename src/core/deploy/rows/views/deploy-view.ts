@@ -18,7 +18,7 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 
 /** The properties with which the rows of a type are sent, and the package that decides about them. */
-export type DeployView = { readonly properties: EffectiveProperties; readonly viewPackage: PackageRef }
+type DeployView = { readonly properties: EffectiveProperties; readonly viewPackage: PackageRef }
 
 /** Nothing while it is open what the rows are sent with. What the asking package writes itself is not judged. */
 export function deployViewOf(

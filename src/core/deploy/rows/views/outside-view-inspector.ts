@@ -60,7 +60,7 @@ type InspectedResource = {
   readonly terminals: ReadonlyMap<string, ReadonlyMap<SourceRead['owner'], ReadonlyMap<string, ReadTerminal>>>
 }
 
-export type OutsideDeployViewInspector = {
+type OutsideDeployViewInspector = {
   readonly inspectResource: (resource: MasterDataResource) => InspectedResource
   /** Resources without a finding are left out. */
   readonly collectForPackage: () => ReadonlyMap<MasterDataResourceId, readonly OutsideViewFinding[]>
@@ -79,7 +79,7 @@ type InspectedPackage = {
 }
 
 /** Finds what the master data of one package reads of its own types without getting it. */
-export function createOutsideDeployViewInspector(inspected: InspectedPackage): OutsideDeployViewInspector {
+function createOutsideDeployViewInspector(inspected: InspectedPackage): OutsideDeployViewInspector {
   const { pkg, bound } = inspected.scope
   const viewOf = createDeployViewLookup(inspected)
   const terminals = new Map<string, ReadTerminal | null>()
@@ -125,7 +125,7 @@ const isSameTerminal = (
   PackageTypeKey.equals(missing.canonicalType, canonicalType)
 
 /** For types by the package's own declarations. */
-export function createDeployViewLookup({
+function createDeployViewLookup({
   scope: { pkg, project },
   readDeployTypeView,
 }: InspectedPackage): (mountedTypeId: DomainTypeId) => DeployTypeView | undefined {
@@ -139,7 +139,7 @@ export function createDeployViewLookup({
   }
 }
 
-export function collectResourceOutsideView(
+function collectResourceOutsideView(
   reads: Iterable<ResourceBindingRead>,
   pkg: Package,
   terminalOf: (mountedTypeId: DomainTypeId, propertyId: PropertyId) => ReadTerminal | undefined,
@@ -168,7 +168,7 @@ function slotKeyOf({ actionProperty, rootProgram }: ResourceBindingRead): string
 type ReadProperty = { readonly mountedTypeId: DomainTypeId; readonly propertyId: PropertyId }
 
 /** Nothing for a property that is sent, or that nobody declares. */
-export function resolveOutsideViewFinding(
+function resolveOutsideViewFinding(
   scope: Pick<PackageReadScope, 'project' | 'pkg'>,
   view: DeployTypeView,
   read: ReadProperty,
@@ -206,7 +206,7 @@ export function resolveOutsideViewFinding(
 type PropertyDeclaration = { readonly packageName: PackageName; readonly propertyName: PropertyName }
 
 /** One for each package that knows the property, under the name that it has there. */
-export function propertyDeclarationsOf(
+function propertyDeclarationsOf(
   project: Project,
   type: PackageTypeKey,
   propertyId: PropertyId,

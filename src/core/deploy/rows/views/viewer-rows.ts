@@ -24,7 +24,7 @@ type SeenRow = {
 }
 
 /** A row that the package writes itself. */
-export type LocalRow = SeenRow & {
+type LocalRow = SeenRow & {
   readonly origin: 'local'
   readonly sourceTarget: AuthoredRowTarget
   /** Packages whose rows of the id this one replaces. */
@@ -63,7 +63,7 @@ type ViewedRows = {
   readonly viewerId: PackageId
 }
 
-export type SettledHostRows = {
+type SettledHostRows = {
   readonly rows: readonly ViewerRow[]
   /** Rows that the viewer takes away, though another package does so already. */
   readonly dormantSuppressions: ReadonlyMap<DomainTypeInstanceId, PackageId>

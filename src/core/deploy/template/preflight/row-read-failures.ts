@@ -22,7 +22,7 @@ export type RowReadFailure = Failure<ApplicationError> & {
   readonly rowReadRefusal?: RowReadRefusal
 }
 
-export type RowReadAssessment = {
+type RowReadAssessment = {
   readonly preparation: Success<DeployContextInstanceResolver> | RowReadFailure
   readonly byResource: ReadonlyMap<MasterDataResourceId, ApplicationError>
 }

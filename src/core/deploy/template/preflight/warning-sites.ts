@@ -10,7 +10,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** A resource that a warning blames. */
-export type WarningSite = {
+type WarningSite = {
   readonly packageId: PackageId
   readonly resourceId: MasterDataResourceId
   /** Absent when the warning itself is about the resource. */
@@ -71,7 +71,7 @@ function reportedResource(report: MasterDataBuildWarning): MasterDataResourceId 
   return 'parentResourceId' in report ? report.parentResourceId : undefined
 }
 
-export function errorSites(packageId: PackageId, error: MasterDataBuildError): readonly WarningSite[] {
+function errorSites(packageId: PackageId, error: MasterDataBuildError): readonly WarningSite[] {
   switch (error.kind) {
     case 'missingKeyField':
     case 'compositeKeyMetadataUnsupported':

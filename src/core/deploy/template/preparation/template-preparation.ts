@@ -15,7 +15,7 @@ import { Result } from '#core/values/result.ts'
 import { refusedTransformsOf } from './run-transforms.ts'
 
 /** A template that would delete what it leaves out. */
-export type IncompleteTemplate = {
+type IncompleteTemplate = {
   readonly kind: 'incompleteTemplate'
   /** Each once. */
   readonly causes: readonly BlockingCause[]
@@ -24,7 +24,7 @@ export type IncompleteTemplate = {
 }
 
 /** Rows without an id of their own are found before the build: the template would lack them. */
-export type SendBlocker = IdentitySendBlocker | IncompleteTemplate
+type SendBlocker = IdentitySendBlocker | IncompleteTemplate
 
 /** Whether a package may be sent. */
 export type DeployTemplatePreparation =

@@ -46,7 +46,7 @@ export const keepingConditions =
  * Conditions name the properties that they read. After an edit that gives properties other names, or local ones, this
  * writes the new names into the conditions of all declarations of the type.
  */
-export function withFollowingProperties({ before, after }: Revisions): Result<Project, ApplicationError> {
+function withFollowingProperties({ before, after }: Revisions): Result<Project, ApplicationError> {
   // What others build on goes first: the names in its extensions follow from it.
   const declarations = declarationsOfChangedTypes({ before, after }).toSorted(
     (a, b) => a.ancestors.size - b.ancestors.size,

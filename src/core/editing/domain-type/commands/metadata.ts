@@ -17,7 +17,7 @@ export type DomainTypeUpdate = {
   readonly localizedDisplay?: LocalizedDisplayDto
 }
 
-export type DomainTypeUpdated = {
+type DomainTypeUpdated = {
   /** Other declarations that got the new name too. */
   readonly followers: readonly TypeNameFollower[]
   /** There when the only row of the type got another id. */

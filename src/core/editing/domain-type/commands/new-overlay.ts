@@ -12,7 +12,7 @@ import { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { requireEditable, typeNameError, typeNameFrom } from './command-input.ts'
 
-export type NewOverlay = {
+type NewOverlay = {
   /** Made before the command, which may run again. */
   readonly id: DomainTypeId
   /** Of a package that this one reaches. */

@@ -31,7 +31,7 @@ export type DelegatedActionTarget = {
   readonly reach: HostMountedResource['reach']
 }
 
-export type DelegatedActionTargets = {
+type DelegatedActionTargets = {
   /** In the order of the resources, then by name. */
   readonly candidates: readonly DelegatedActionTarget[]
   /** Their models are not in the catalog. */

@@ -17,7 +17,7 @@ export type PropertyTypeChoice =
 
 type GroupKey = 'primitive' | 'complex' | 'action'
 
-export type PropertyTypeOptionGroup = {
+type PropertyTypeOptionGroup = {
   readonly key: GroupKey
   readonly labelKey: TextKey
   readonly options: readonly PropertyTypeOption[]
@@ -31,7 +31,7 @@ type PropertyTypeOption = {
 }
 
 /** Where the property stands. */
-export type PropertyTypeContext = {
+type PropertyTypeContext = {
   readonly excluded?: readonly PropertyTypeChoice[]
   /** For people who know tables, and no code. */
   readonly isPlain?: boolean

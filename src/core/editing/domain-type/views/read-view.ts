@@ -172,7 +172,7 @@ export const propertyView = (property: DomainTypeProperty): PropertyView =>
     isAuthoredOnMasterRow: BindingHint.isAuthoredOnMasterRows(property.bindingHint),
   }))
 
-export function resolvedPropertyToView(
+function resolvedPropertyToView(
   { property, declaringType, origin, state, alias }: HeldProperty,
   compositeKey: readonly PropertyId[] | undefined,
 ): HeldPropertyView {
@@ -197,7 +197,7 @@ function delegatedActionViews({
   )
 }
 
-export function resolvedDelegatedActionToReadView(
+function resolvedDelegatedActionToReadView(
   action: ResolvedDelegatedAction,
   diagnostics: readonly DelegatedActionDiagnostic[] = [],
 ): DelegatedActionReadView {

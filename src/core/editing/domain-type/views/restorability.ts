@@ -7,7 +7,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 
 /** Why a value that is sent stays empty in the game. */
-export type LostValue = Extract<BinderWarning, { readonly kind: keyof typeof LOST_VALUES }>
+type LostValue = Extract<BinderWarning, { readonly kind: keyof typeof LOST_VALUES }>
 
 const LOST_VALUES = {
   propertyNotRestorable: true,

@@ -10,7 +10,7 @@ import type { Attempt, RefusedEntry } from './largest-admissible.ts'
 import { type MadeMoves, moveRowsWithKeys, NO_MOVES, type RequestedMoves } from './row-moves.ts'
 import { deployWriteRefusalError, type RowWriteEntry } from './row-write-entry.ts'
 
-export type RowWriteRequest = {
+type RowWriteRequest = {
   readonly packageId: PackageId
   /** Before the write. */
   readonly before: Project

@@ -9,7 +9,7 @@ export type Attempt<Write> =
   | { readonly kind: 'admitted'; readonly write: Write }
   | { readonly kind: 'refused'; readonly refused: readonly RefusedEntry[] }
 
-export type LargestWrite<Item, Write> = {
+type LargestWrite<Item, Write> = {
   /** Absent when nothing was admitted. */
   readonly write?: Write
   readonly admitted: readonly Item[]

@@ -8,7 +8,7 @@ import { type AdmittedWrite, admitRowWrite } from './admit-row-write.ts'
 import { admitLargestRowWrite } from './largest-admissible.ts'
 import { readRename } from './rename-admission.ts'
 
-export type PastedRenames = {
+type PastedRenames = {
   /** Absent when no row got a new id. */
   readonly write?: AdmittedWrite
   readonly errors: readonly { readonly rowKey: AuthoredValueRowKey; readonly error: ApplicationError }[]

@@ -63,7 +63,7 @@ export type RequestedMoves = {
   readonly leavesFollowers?: boolean | undefined
 }
 
-export type MovesOutcome =
+type MovesOutcome =
   | { readonly kind: 'moved'; readonly project: Project; readonly moves: MadeMoves }
   /** By the row that was asked to move. */
   | { readonly kind: 'refused'; readonly errors: MoveErrors }

@@ -25,7 +25,7 @@ export type PastedTable = {
 }
 
 /** Which row a pasted line means. */
-export type LinePlace =
+type LinePlace =
   | { readonly kind: 'row'; readonly index: number }
   /** A new row, below the line before. */
   | { readonly kind: 'new' }
@@ -33,7 +33,7 @@ export type LinePlace =
   | { readonly kind: 'blank' }
   | { readonly kind: 'refused'; readonly refusal: GridCellRefusal }
 
-export type PastedLinePlaces = {
+type PastedLinePlaces = {
   readonly places: readonly LinePlace[]
   /** Positions of the rows that got a line by their name and not by its place. */
   readonly movedTo: readonly number[]

@@ -65,7 +65,7 @@ function clearRefusal(column: GridColumn, row: ViewerRow): GridCellRefusal | und
 }
 
 /** Why a row cannot be without its id. */
-export function gridRowIdClearRefusal({ id, origin }: ViewerRow, { fixedId }: RowIdLock): GridCellRefusal {
+function gridRowIdClearRefusal({ id, origin }: ViewerRow, { fixedId }: RowIdLock): GridCellRefusal {
   if (origin !== 'local') return { kind: 'columnReadOnlyNotClearable', column: 'ID', lock: 'foreignId' }
   if (fixedId === undefined) return { kind: 'idNotClearable' }
   return { kind: id === fixedId ? 'idNotClearableSingleEntry' : 'idNotClearableSingleEntryDrift', fixedId }

@@ -32,7 +32,7 @@ export type PlannedCells = {
   readonly refusals: readonly GridCellRefusal[]
 }
 
-export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
+type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
   /** Those that the table would have changed. */
   readonly keptCells: readonly KeptCell[]
   /** Absent when nothing changes. */
@@ -147,7 +147,7 @@ type PastedLines = Pick<PastedTable, 'cells' | 'startCol' | 'rows' | 'columns' |
 }
 
 /** The cells of rows that are there already. */
-export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }: PastedLines): PastedCells {
+function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }: PastedLines): PastedCells {
   const changes: SetValueChange[] = []
   const refusals: GridCellRefusal[] = []
   const keptCells: KeptCell[] = []
@@ -165,7 +165,7 @@ export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }
 
 type PastedCells = PlannedCells & Pick<PlannedPaste, 'keptCells'>
 
-export function planGridPasteRow(
+function planGridPasteRow(
   row: ViewerRow,
   line: readonly string[],
   { startCol, columns, language }: Pick<PastedTable, 'startCol' | 'columns' | 'language'>,
@@ -212,7 +212,7 @@ export function planGridCell(
 }
 
 /** Without the changes of values that would not count in their row, once all its changes are made. */
-export function filterGridChangesByCondition({
+function filterGridChangesByCondition({
   changes,
   columns,
   rows,
@@ -236,7 +236,7 @@ export function filterGridChangesByCondition({
 }
 
 /** New ids of own rows come first, and are followed by all references. */
-export function planGridPasteCommand(
+function planGridPasteCommand(
   changes: readonly SetValueChange[],
 ): Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }> {
   const renames: GridRename[] = []

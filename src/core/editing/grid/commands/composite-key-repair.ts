@@ -14,7 +14,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
-export type RepairedIds = {
+type RepairedIds = {
   readonly project: Project
   readonly notices: readonly GridNotice[]
 }

@@ -116,7 +116,7 @@ function createScope({
 }
 
 /** The types of the rows that a command names, in its order. */
-export function payloadTypes(payload: GridCommandPayload): readonly PackageTypeKey[] {
+function payloadTypes(payload: GridCommandPayload): readonly PackageTypeKey[] {
   switch (payload.type) {
     case 'BATCH_UPDATE':
       return payload.changes.map((change) =>

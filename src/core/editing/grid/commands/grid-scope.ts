@@ -19,7 +19,7 @@ export function createDefinitionScope(scope: Omit<InstanceDefinitionScope, 'defi
 }
 
 /** The same declaration in a later project. */
-export const advanceDefinitionScope = (
+const advanceDefinitionScope = (
   { definition, ...scope }: InstanceDefinitionScope,
   project: Project,
 ): InstanceDefinitionScope => createDefinitionScope({ ...scope, project })

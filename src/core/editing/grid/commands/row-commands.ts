@@ -31,7 +31,7 @@ import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
 /** What a step of a command gave; the next one begins with its project. */
-export type GridStep = {
+type GridStep = {
   readonly project: Project
   readonly moves: MadeMoves
   readonly diagnostics: readonly GridCommandDiagnostic[]

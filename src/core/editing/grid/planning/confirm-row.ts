@@ -2,7 +2,7 @@ import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import { type GridCommandPayload, GridInstanceId, GridRowOperationTarget } from '#core/editing/grid/grid-payload.ts'
 import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 
-export type DisputedRow = Extract<ViewerRow, { readonly origin: 'conflict' }>
+type DisputedRow = Extract<ViewerRow, { readonly origin: 'conflict' }>
 
 /**
  * Settles a conflict by the version that was chosen. Where packages disagree on values, these become changes of the

@@ -4,7 +4,7 @@ import type { OverlayRowTarget, RowKey } from '#core/rows/identity/row-key.ts'
 import { DisplayError, ROW_EDIT_CODES } from '#core/values/errors/display-error.ts'
 import { Result } from '#core/values/result.ts'
 
-export type GridDeleteRefusal =
+type GridDeleteRefusal =
   | 'duplicateDeleteTarget'
   | 'staleRowSelection'
   | 'suppressedRowNotWritable'

@@ -22,7 +22,7 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 type UnresolvedDeclaration = Extract<MasterDataGridDeclaration, { readonly kind: 'unresolved' }>
 
 /** What the planners of a table need to know of it; made anew for each project. */
-export type GridEditingContext = {
+type GridEditingContext = {
   readonly definition: InstanceDefinitionScope
   /** As the edited package sees them. Empty while they cannot be put together. */
   readonly rows: ReadonlyMap<RowKey, ViewerRow>

@@ -138,7 +138,7 @@ const rowKeysBehind = (rows: readonly { readonly rowKey: AuthoredValueRowKey }[]
   )
 
 /** Gives each new row an id that no row has, nor any of those chosen before. */
-export function rowIdChooser({
+function rowIdChooser({
   definition,
   type,
   view,

@@ -37,7 +37,7 @@ export type CellWrite = CellValue & {
   readonly originalIndices: readonly number[]
 }
 
-export type ReadChanges = {
+type ReadChanges = {
   readonly cells: readonly CellWrite[]
   readonly diagnostics: readonly GridCommandDiagnostic[]
 }

@@ -21,7 +21,7 @@ export function rowTypeForUpdate(
     : Result.failure(toRowTypeResolutionError(resolution, scope))
 }
 
-export function toRowTypeResolutionError(
+function toRowTypeResolutionError(
   failure: UnresolvedInstanceType,
   { project, definition }: Pick<InstanceDefinitionScope, 'project' | 'definition'>,
 ): ApplicationError {

@@ -30,7 +30,7 @@ import { Result } from '#core/values/result.ts'
 import { type CellWrite, readCellWrites } from './cell-writes.ts'
 import { rowTypeForUpdate } from './row-type-errors.ts'
 
-export type BatchRun = {
+type BatchRun = {
   readonly project: Project
   readonly moves: MadeMoves
   /** Whether any cell was written. */

@@ -9,7 +9,7 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 type Bindings = ValueBindingCollection<RuntimeValueBinding>
 
-export type BindingTransfer = {
+type BindingTransfer = {
   readonly parentBindings: Bindings
   readonly childBindings: Bindings
   /** What the child's model has no field for. It stays in the parent, where it is not sent. */
@@ -75,7 +75,7 @@ function fieldsOf(
 }
 
 /** An object that is left out has no fields. */
-export function wholeObjectFields(
+function wholeObjectFields(
   binding: RuntimeValueBinding,
   childModel: ModelCatalog | undefined,
 ): readonly RuntimeValueBinding[] | undefined {

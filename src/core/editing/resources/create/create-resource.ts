@@ -22,7 +22,7 @@ export type NewMasterDataResource = {
   readonly rowsAbove?: MountPath | undefined
 }
 
-export type CreatedResource = {
+type CreatedResource = {
   readonly resource: MasterDataResource
   /** Fields of the parent that keep a value which is no longer sent. */
   readonly staying: readonly string[]

@@ -13,7 +13,7 @@ import type { NewMasterDataResource } from './create-resource.ts'
 import { type KeyStates, ownKeysOf } from './key-proposals.ts'
 import { startBindings } from './start-bindings.ts'
 
-export type NewResourceForm = {
+type NewResourceForm = {
   readonly catalog: Catalog
   readonly place: CreateLocation
   readonly location: KvxResourceLocation

@@ -36,7 +36,7 @@ type NewResourcePlace = {
   readonly wantedName?: string | undefined
 }
 
-export type ProposedRows = {
+type ProposedRows = {
   /** What a new resource is most likely about. */
   readonly type: LocalMountOption
   /** Another type is as likely. */

@@ -23,7 +23,7 @@ import type { OfferedModel } from './offered-models.ts'
 type PackageModels = { readonly pkg: Package; readonly catalog: Catalog }
 
 /** Player data of a model, with the master data that it can belong to, first that which has none yet. */
-export type OfferedUserData = OfferedModel & {
+type OfferedUserData = OfferedModel & {
   readonly masters: readonly MasterDataResource[]
 }
 
@@ -78,7 +78,7 @@ export const mastersOf = (
   })
 }
 
-export type UserDataPlan =
+type UserDataPlan =
   | {
       readonly kind: 'ready'
       /** Those that the master data does not fill. */
@@ -108,7 +108,7 @@ export function planUserDataResourceCreation({
   return { kind: 'ready', keys: keys.filter(({ fieldName }) => !fixed.value.has(fieldName)), linkedMasterResourceId }
 }
 
-export type NewUserDataForm = {
+type NewUserDataForm = {
   readonly id: UserDataResourceId
   readonly location: KvxResourceLocation
   readonly plan: Extract<UserDataPlan, { readonly kind: 'ready' }>

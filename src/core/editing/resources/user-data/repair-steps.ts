@@ -11,20 +11,20 @@ import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 /** An edit after which nothing is left that the game does not read. */
-export type RepairEdit = {
+type RepairEdit = {
   readonly edited: UserDataResource
   /** What a save would say to it. */
   readonly refusals: readonly UserDataFault[]
 }
 
-export type RepairStep =
+type RepairStep =
   /** The data belongs to this master data from then on. */
   | ({ readonly kind: 'link'; readonly masterResourceId: MasterDataResourceId } & RepairEdit)
   /** The resource stays for those below it, and writes nothing. */
   | ({ readonly kind: 'unbind' } & RepairEdit)
   | { readonly kind: 'remove' }
 
-export type UnreadWithStep = {
+type UnreadWithStep = {
   readonly finding: UnreadUserData
   /** Absent when the type or other resources have to change. */
   readonly step?: RepairStep

@@ -6,7 +6,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 
 /** A resource name as far as its keys are known. */
-export type ZuqPreview = {
+type ZuqPreview = {
   readonly text: string
   /** In the order of the format. */
   readonly missingKeys: readonly string[]
@@ -37,7 +37,7 @@ export function buildZuqPreview({ format, fieldName, bindings, mountedKeys, labe
 }
 
 /** The value as it can be told without a row. */
-export function resolveBindingPreview(
+function resolveBindingPreview(
   binding: RuntimeValueBinding,
   labelOf: (source: BindingSource) => string,
 ): string | undefined {

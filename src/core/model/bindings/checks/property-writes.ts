@@ -6,7 +6,7 @@ import type {
   UserDataResourceId,
 } from '#core/values/names/identifiers.ts'
 
-export type MasterDataWriter = {
+type MasterDataWriter = {
   readonly resourceKind: 'masterData'
   readonly packageId: PackageId
   readonly resourceId: MasterDataResourceId
@@ -14,7 +14,7 @@ export type MasterDataWriter = {
 }
 
 /** The property holds an asset that is delivered with the game. */
-export type AssetDeliveryWriter = {
+type AssetDeliveryWriter = {
   readonly resourceKind: 'assetDelivery'
   readonly packageId: PackageId
   readonly domainTypeId: DomainTypeId

@@ -100,7 +100,7 @@ export function everyPathConflict(
 }
 
 /** A name that stands in a list before; the positions count from 0. */
-export type NameDuplicate = {
+type NameDuplicate = {
   /** A name that differs only in letters from A to Z is a "caseMismatch". */
   readonly kind: 'exact' | 'caseMismatch'
   readonly previousIndex: number

@@ -10,13 +10,13 @@ export type RequiredCollection =
   | { readonly bindingKind: 'transformDecode'; readonly collection: 'entries' }
   | { readonly bindingKind: 'elementProjection'; readonly collection: 'entries' | 'selectors' | 'projections' }
 
-export type RequiredCollectionEmpty = RequiredCollection & {
+type RequiredCollectionEmpty = RequiredCollection & {
   readonly code: 'requiredCollectionEmpty'
   readonly parameterName: string
   readonly entryIndex?: number
 }
 
-export type RequiredFieldBlank = {
+type RequiredFieldBlank = {
   readonly code: 'requiredFieldBlank'
   readonly parameterName: string
   readonly bindingKind: 'zuqRef'

@@ -11,7 +11,7 @@ import type { LinkedEntry } from './delegated-action-claims.ts'
 import { collisionsAcrossDeclarations, contestsFor, type DelegatedActionContest } from './delegated-action-contests.ts'
 
 /** A contest with the action that a declaration brings into it. */
-export type InvolvingContest = { readonly contest: DelegatedActionContest; readonly ownStableKey?: string }
+type InvolvingContest = { readonly contest: DelegatedActionContest; readonly ownStableKey?: string }
 
 type TypeScope = Pick<PackageReadScope, 'project' | 'snapshotReader'>
 

@@ -16,7 +16,7 @@ export type LinkedEntry = {
   readonly ancestors: ReadonlySet<string>
 }
 
-export type OverrideClaim = { readonly linked: LinkedEntry; readonly action: ResolvedDelegatedAction }
+type OverrideClaim = { readonly linked: LinkedEntry; readonly action: ResolvedDelegatedAction }
 
 /** Whose parameter overrides an action has in the class of the whole type. */
 export type OverrideElection =
@@ -24,7 +24,7 @@ export type OverrideElection =
   | { readonly kind: 'contested'; readonly claims: readonly OverrideClaim[] }
 
 /** Whether the declaration itself says which arguments the action gets. */
-export function statesOverrides(snapshot: CompiledSnapshot, action: ResolvedDelegatedAction): boolean {
+function statesOverrides(snapshot: CompiledSnapshot, action: ResolvedDelegatedAction): boolean {
   if (action.kind === 'unresolved' || action.origin === 'inheritedFromSource') return false
   if (action.origin === 'authored') return true
   const { stableKey, methodName } = action.authored

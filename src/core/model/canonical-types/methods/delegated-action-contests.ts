@@ -71,7 +71,7 @@ export function contestsFor(
 /** The packages that have an action under a name: those that state it, and those that take it over. */
 type Carriers = { readonly stating: Set<PackageId>; readonly inheriting: Set<PackageId> }
 
-export function findDelegatedActionNameContests(entries: readonly LinkedEntry[]): {
+function findDelegatedActionNameContests(entries: readonly LinkedEntry[]): {
   readonly contests: readonly DelegatedActionContest[]
   readonly splitNameKeys: ReadonlySet<string>
 } {
@@ -187,10 +187,7 @@ function shadowedReadContest(
 }
 
 /** The properties of the host that the method hands on to the backend. */
-export function propertiesReadBy(
-  action: ResolvedDelegatedAction,
-  { resolved }: CompiledSnapshot,
-): ReadonlySet<PropertyId> {
+function propertiesReadBy(action: ResolvedDelegatedAction, { resolved }: CompiledSnapshot): ReadonlySet<PropertyId> {
   const overridden = action.authored.parameterOverrides.flatMap(DelegatedAction.parameterOverridePropertyIds)
   const slots = action.kind === 'resolved' ? action.loaderCtorSlots : []
   const loading = slots.flatMap(({ valueSource }) =>

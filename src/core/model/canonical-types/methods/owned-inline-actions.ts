@@ -31,13 +31,13 @@ import type { PropertyName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** The delegated actions of the elements of an inline list. */
-export type InlineDelegatedActions = {
+type InlineDelegatedActions = {
   readonly coordinate: InlineElementRowSource
   readonly actions: readonly ResolvedDelegatedAction[]
   readonly diagnostics: readonly DelegatedActionDiagnostic[]
 }
 
-export type OwnedInlineDelegatedActions = Omit<InlineDelegatedActions, 'actions'> & {
+type OwnedInlineDelegatedActions = Omit<InlineDelegatedActions, 'actions'> & {
   /** From the type down to the list. */
   readonly propertyNames: readonly PropertyName[]
 }
@@ -68,7 +68,7 @@ const inlineSchemaPaths = (properties: readonly DomainTypeProperty[]): readonly 
     return [[id], ...nested.map((path): InlineElementPath => [id, ...path])]
   })
 
-export type InlineActionRequest = {
+type InlineActionRequest = {
   readonly schema: InlineElementSchema
   readonly coordinate: InlineElementRowSource
   /** Of the project in which the package stands that declares the list. */

@@ -56,7 +56,7 @@ type HostPropertyMissing = {
 }
 
 /** What a person can write in place of a value that does not fit. */
-export type OverrideAlternative =
+type OverrideAlternative =
   | { readonly kind: 'anotherValue' | 'fieldsEntry' }
   | { readonly kind: 'overrideKind'; readonly overrideKind: 'actionLiteral' | 'listEntries' }
 
@@ -107,7 +107,7 @@ export type ParameterClassification = { readonly parameterName: KvxActionParamet
 
 export type ExposedParameter = Extract<ParameterClassification, { readonly kind: 'exposed' }>
 
-export type HostPropertyLookup = (id: PropertyId) => DomainTypeProperty | undefined
+type HostPropertyLookup = (id: PropertyId) => DomainTypeProperty | undefined
 
 type ActionLiteralCategoryResolver = (name: UnverifiedKvxActionName) => ActionCategory | undefined
 
@@ -206,7 +206,7 @@ function classifyOverride(
   return cause === undefined ? { kind: 'overridden', resolvedSource } : { kind: 'unresolvable', cause }
 }
 
-export function resolveOverrideSource(
+function resolveOverrideSource(
   source: ParameterOverrideSource,
   hostPropertyOf: HostPropertyLookup,
 ):
@@ -315,7 +315,7 @@ export function canPassAs({ type }: Pick<DomainTypeProperty, 'type'>, to: Primit
   return PrimitiveType.isWideningCompatible({ from, to }) || (isFloat && PrimitiveType.isInteger(from))
 }
 
-export function unsupportedActionLiteralCause(
+function unsupportedActionLiteralCause(
   value: StaticValue,
   type: ParsedCatalogType,
   resolveActionLiteralCategory: ActionLiteralCategoryResolver,
@@ -327,7 +327,7 @@ export function unsupportedActionLiteralCause(
   return issue && { kind: 'actionLiteralIncompatible', catalogType, issue }
 }
 
-export function listEntriesCause(
+function listEntriesCause(
   entries: readonly ListEntry[],
   type: ParsedCatalogType,
 ): ParameterUnresolvableCause | undefined {

@@ -91,7 +91,7 @@ export function resolveDelegatedActionTarget(
   return resolveMountedTarget(answer, resourceId, probe !== undefined)
 }
 
-export function resolveMountedTarget(
+function resolveMountedTarget(
   answer: Exclude<TargetLookupAnswer, { readonly kind: 'notFound' }>,
   resourceId: ResourceId,
   hasCatalog: boolean,
@@ -119,7 +119,7 @@ export function resolveMountedTarget(
 const UNCHECKED: DelegatedActionTarget = { kind: 'unchecked' }
 
 /** The first key without a value: those of the target itself, then those of its ancestors. */
-export function checkKeyChain(
+function checkKeyChain(
   { ownKeyRequirements, parentChainKeyRequirements }: TargetInfo,
   resourceId: ResourceId,
 ): DelegatedActionTarget | undefined {

@@ -80,7 +80,7 @@ export const delegatedActionCatalogContextOf = (catalog: Catalog | undefined): D
       }
 
 /** Only for a target whose model has a loader of its own. */
-export const buildLoaderCtorSlotLookup =
+const buildLoaderCtorSlotLookup =
   (catalog: Catalog): LoaderCtorSlotLookup =>
   ({ service, modelName, ownKeyRequirements, parentChainKeyRequirements }) => {
     const requested = `loader ctor slots requested for ${service}::${modelName}, which`
@@ -110,7 +110,7 @@ export const buildLoaderCtorSlotLookup =
   }
 
 /** A type or the elements of an inline list, with all that its actions are held against. */
-export type DelegatingType = {
+type DelegatingType = {
   readonly delegatedActions: readonly HeldDelegatedAction[]
   readonly hostProperties: EffectiveProperties
   readonly targetLookups: TargetLookups

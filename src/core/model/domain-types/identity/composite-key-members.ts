@@ -6,7 +6,7 @@ import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { PropertyType } from '#core/values/types/property-type.ts'
 
-export type CompositeKeyMemberType =
+type CompositeKeyMemberType =
   | { readonly kind: 'scalar' | 'unsupportedPrimitive'; readonly primitiveType: PrimitiveType }
   | { readonly kind: 'enum' }
   | { readonly kind: 'ref'; readonly targetTypeId?: DomainTypeId }
@@ -23,7 +23,7 @@ const KEY_CAPABLE: Readonly<Record<PrimitiveType, boolean>> = {
   timestamp: false,
 }
 
-export function classifyCompositeKeyMemberType(type: PropertyType): CompositeKeyMemberType {
+function classifyCompositeKeyMemberType(type: PropertyType): CompositeKeyMemberType {
   switch (type.kind) {
     case 'primitive': {
       const { primitiveType } = type
@@ -38,7 +38,7 @@ export function classifyCompositeKeyMemberType(type: PropertyType): CompositeKey
   }
 }
 
-export type CompositeKeyScalarValue =
+type CompositeKeyScalarValue =
   | { readonly kind: 'missing' | 'empty' | 'unsupported' }
   | { readonly kind: 'scalar'; readonly text: string; readonly native: string | number | boolean }
 
@@ -59,7 +59,7 @@ export type CompositeKeyMemberCause =
   | { readonly code: 'compositeKeyPrimitiveTypeUnsupported'; readonly primitiveType: PrimitiveType }
   | { readonly code: 'compositeKeyTypeKindUnsupported'; readonly typeKind: PropertyType['kind'] }
 
-export type LocalCompositeKeyMember = {
+type LocalCompositeKeyMember = {
   /** Why the property cannot be a member. */
   readonly causes: readonly CompositeKeyMemberCause[]
   /** A member that refers to a row takes that row's id, so its type has to be followed. */

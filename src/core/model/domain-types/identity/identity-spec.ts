@@ -31,7 +31,7 @@ export const CompositeKeyOrigin = {
   isClaimed: (origin: CompositeKeyOrigin): boolean => origin === 'authored' || origin === 'suppressed',
 }
 
-export type SingleEntryOrigin = 'none' | 'authored' | 'inherited'
+type SingleEntryOrigin = 'none' | 'authored' | 'inherited'
 
 /** Identity of a type together with what it takes over from the type that it overlays. */
 export type ResolvedIdentity = IdentitySpec & {

@@ -46,7 +46,7 @@ const siteBelow = (host: PropertySite, { id, name }: DomainTypeProperty): Proper
 })
 
 /** Faults of the key, then binding hints that no property of an element can have. */
-export function validateInlineElementKey(
+function validateInlineElementKey(
   declared: DeclaredProperties,
   elementKey: readonly PropertyId[] | undefined,
 ): readonly (KeyMemberError | ElementPropertyHintError)[] {

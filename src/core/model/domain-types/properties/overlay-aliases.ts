@@ -4,7 +4,7 @@ import type { AliasDecision, HeldProperty, ResolvedPropertyCollection } from './
 import { DomainTypeProperty } from './property-tree.ts'
 
 /** New names for inherited properties, by property id. */
-export type PropertyAliases = ReadonlyMap<PropertyId, PropertyName>
+type PropertyAliases = ReadonlyMap<PropertyId, PropertyName>
 
 /**
  * A stored alias without effect; it is kept, since what is in its way may go again. With "nameTaken" that is another

@@ -54,7 +54,7 @@ export type InlineElementSchema = AuthoredObjectSchema & {
 }
 
 /** Stored forms; an empty display is left out. */
-export type DomainTypePropertyDto = Omit<DomainTypeProperty, 'type' | 'localizedDisplay'> & {
+type DomainTypePropertyDto = Omit<DomainTypeProperty, 'type' | 'localizedDisplay'> & {
   readonly type: PropertyType<InlineElementSchemaDto>
   readonly localizedDisplay?: LocalizedDisplayDto
 }
@@ -67,7 +67,7 @@ export type AuthoredObjectSchemaDto = {
   readonly sort: DomainTypeSortDto
 }
 
-export type InlineElementSchemaDto = AuthoredObjectSchemaDto & {
+type InlineElementSchemaDto = AuthoredObjectSchemaDto & {
   readonly idLocalizedDisplay?: LocalizedDisplayDto
   readonly elementKey: readonly PropertyId[] | null
 }

@@ -14,13 +14,13 @@ import type { Result } from '#core/values/result.ts'
 type DiagnosticOf<Code> = Extract<TypeResolutionDiagnostic, { readonly code: Code }>
 
 /** A name that no generated code can bear. */
-export type InvalidDeclarationName =
+type InvalidDeclarationName =
   | { readonly kind: 'domainTypeNameInvalid'; readonly domainTypeName: string }
   | { readonly kind: 'propertyNameInvalid'; readonly propertyId: PropertyId; readonly propertyName: string }
   | { readonly kind: 'singleEntryNameInvalid'; readonly rootDefinitionName: string }
 
 /** What is wrong with a declaration, sorted by where it can be mended. */
-export type DeclarationRecovery = {
+type DeclarationRecovery = {
   /** In the declaration itself. */
   readonly ownDefects: readonly {
     readonly declaration: PackageTypeKey
@@ -32,7 +32,7 @@ export type DeclarationRecovery = {
   readonly invalidNames: readonly InvalidDeclarationName[]
 }
 
-export type BrokenDeclaration = {
+type BrokenDeclaration = {
   readonly declaration: PackageTypeKey
   readonly diagnostics: readonly TypeResolutionDiagnostic[]
   readonly resolved: Pick<ResolvedType, 'name' | 'effectiveProperties' | 'fixedInstanceId'>

@@ -5,9 +5,9 @@ import { type ApplicationError, typedValidationError } from '#core/values/errors
 import type { PackageName } from '#core/values/names/names.ts'
 
 /** What closed a circle: the added dependency, the content of the installed package, or what that brought along. */
-export type DependencyCycleCause = 'newDependency' | 'installedContents' | 'broughtDependencies'
+type DependencyCycleCause = 'newDependency' | 'installedContents' | 'broughtDependencies'
 
-export type NewDependencyCycle = { readonly cycle: PackageDependencyCycle; readonly cause: DependencyCycleCause }
+type NewDependencyCycle = { readonly cycle: PackageDependencyCycle; readonly cause: DependencyCycleCause }
 
 /** The first cycle that an installation closed; `edge` is the dependency that it added. */
 export function detectNewDependencyCycle(

@@ -13,7 +13,7 @@ export type PackageCommandContext = {
 }
 
 /** The edited package, or the whole project when other packages change too; `result` is for the caller. */
-export type PackageCommandValue<Value> = { readonly result: Value } & (
+type PackageCommandValue<Value> = { readonly result: Value } & (
   | { readonly edit: Package }
   | { readonly project: Project }
 )
@@ -27,7 +27,7 @@ export type PackageCommand<Value, Refusal> = (
 ) => Result<PackageCommandValue<Value>, Refusal>
 
 /** The edited project, or the given one when nothing changes; `result` is for the caller. */
-export type ProjectCommandValue<Value> = {
+type ProjectCommandValue<Value> = {
   readonly project: Project
   readonly result: Value
   /** There when the command gives a package another id. */

@@ -20,7 +20,7 @@ export const packageIdAfter = (renames: readonly PackageIdRename[], id: PackageI
 
 export type ProjectEditRefusal = NotFoundError | PackageNotEditable | DuplicateCanonicalOverlay
 
-export type PackageRenameRefusal =
+type PackageRenameRefusal =
   | PackageIdRefusal
   | DuplicateCanonicalOverlay
   /** A package that cannot be rewritten names the old id. */

@@ -5,7 +5,7 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /** How far packages stand from the project's own, in the order in which their groups are shown. */
-export const DEPENDENCY_TIER_ORDER = ['project', 'directDependency', 'transitiveDependency', 'other'] as const
+const DEPENDENCY_TIER_ORDER = ['project', 'directDependency', 'transitiveDependency', 'other'] as const
 
 export type DependencyTier = (typeof DEPENDENCY_TIER_ORDER)[number]
 

@@ -68,7 +68,7 @@ export function withPackagesRemoved(project: Project, ids: Iterable<PackageId>):
 }
 
 /** The remote packages of a project, loaded and asked for. */
-export type LoadedRemoteClosure = {
+type LoadedRemoteClosure = {
   readonly loadedRemotePackageIds: ReadonlySet<PackageId>
   /** While a package is missing, nobody knows which others it would bring in. */
   readonly hasUnloadedDependencies: boolean

@@ -7,13 +7,13 @@ import { collectLoadedRemoteClosure } from './opening-reach.ts'
 
 type Entries = readonly ProjectLockEntry[]
 
-export type LockPlan = {
+type LockPlan = {
   readonly retainedLockEntries: Entries
   /** Remote packages of the project that no entry pins. */
   readonly unpinnedRemotePackageIds: readonly PackageId[]
 }
 
-export type EditedProjectLock = {
+type EditedProjectLock = {
   readonly before: Project
   readonly after: Project
   readonly lockEntries: Entries

@@ -15,14 +15,14 @@ export type RemoteDependency = PackageDependency & { readonly source: NpmPackage
 /** A declaration whose package has yet to be fetched. */
 export type FetchableDependency = { readonly dependentId: PackageId; readonly dependency: RemoteDependency }
 
-export type EarlierProject = {
+type EarlierProject = {
   readonly before: Project
   /** What opening it reached. */
   readonly reachedBefore: ReadonlySet<PackageId>
 }
 
 /** Whether the project lacked the package for the same declaration already, so that an edit must not fetch it. */
-export function wasRemoteDependencyAlreadyMissing(
+function wasRemoteDependencyAlreadyMissing(
   { before, reachedBefore }: EarlierProject,
   { dependentId, dependency }: FetchableDependency,
   hasPin: boolean,

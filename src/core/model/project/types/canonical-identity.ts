@@ -115,7 +115,7 @@ export function judgeSingleEntry<P>(declarations: readonly CanonicalDeclaration<
   return fixedId === undefined ? { kind: 'none' } : { kind: 'singleEntry', declarations: visited, fixedId }
 }
 
-export function judgeModeConflict<P extends { readonly id: PackageId }>(
+function judgeModeConflict<P extends { readonly id: PackageId }>(
   declarations: readonly CanonicalDeclaration<P>[],
   election: CompositeKeyElection<P>,
   singleEntry: SingleEntryJudgement<P>,

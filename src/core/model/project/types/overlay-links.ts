@@ -13,12 +13,12 @@ export type UnlinkedCause =
   'directSourceMissing' | 'directSourceUnresolved' | 'diamondOverrideUnresolved'
 
 /** What an overlay builds on. */
-export type OverlayLink =
+type OverlayLink =
   | { readonly kind: 'linked'; readonly source: PackageTypeKey }
   | { readonly kind: 'unlinked'; readonly cause: UnlinkedCause; readonly declaration: PackageTypeKey }
 
 /** An overlay of a dependency that stands between an overlay and the source that this one names. */
-export type DiamondOverride = { readonly overridingPackageId: PackageId; readonly overridingTypeId: DomainTypeId }
+type DiamondOverride = { readonly overridingPackageId: PackageId; readonly overridingTypeId: DomainTypeId }
 
 /** Both by the id of the package's own overlay. */
 export type DiamondOverrides = {

@@ -31,7 +31,7 @@ export type HeldDelegatedAction = {
 }
 
 /** The id of a single entry's one row. */
-export type FixedInstanceId =
+type FixedInstanceId =
   | { readonly kind: 'fixed'; readonly id: DomainTypeInstanceId }
   | { readonly kind: 'invalidName'; readonly rootDefinitionName: DomainTypeName }
   /** The type is no single entry. */

@@ -25,7 +25,7 @@ import type { DiamondOverrides, RootResolution } from './overlay-links.ts'
 import { type TypeResolution, type TypeResolutions, typeResolutionsOf } from './type-resolutions.ts'
 
 /** What a package calls a type id. */
-export type ClosureTypeNaming<P = Package> =
+type ClosureTypeNaming<P = Package> =
   | { readonly kind: 'hosted'; readonly declaration: DomainType }
   | { readonly kind: 'closureDefinition'; readonly definition: PackageDeclaration<P, LocalDomainType> }
   | { readonly kind: 'ambiguous'; readonly definitions: readonly PackageDeclaration<P, LocalDomainType>[] }

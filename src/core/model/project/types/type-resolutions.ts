@@ -27,7 +27,7 @@ export type TypeResolutionDiagnostic =
   /** Also those of the sources, which have another `hostDeclaration`. */
   | PropertyIdConflict
 
-export type LocalTypeResolution = {
+type LocalTypeResolution = {
   readonly kind: 'local'
   readonly declaration: PackageTypeKey
   readonly domainType: LocalDomainType

@@ -12,7 +12,7 @@ export type IntermediatePlacement = {
   readonly location: KvxResourceLocation
 }
 
-export type IntermediateResourceRefusal = {
+type IntermediateResourceRefusal = {
   readonly kind: 'duplicated' | 'unexpectedLocation'
   readonly propertyName: KvxPropertyName
 }

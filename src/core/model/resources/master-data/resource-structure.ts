@@ -57,12 +57,12 @@ const programOccurrence = (scope: ProgramScope, cause: ActionProgramIssue): Owne
 })
 
 /** An action property has several groups, or a program beside a model binding. */
-export type ActionPropertyError = Extract<
+type ActionPropertyError = Extract<
   ResourceStructuralError,
   { readonly code: 'duplicateActionPropertyGroup' | 'actionPropertyRootConflict' }
 >
 
-export function collectActionPropertyStructuralErrors(
+function collectActionPropertyStructuralErrors(
   declaredBindings: ValueBindingCollection<RuntimeValueBinding>,
   groups: readonly ActionPropertyBindings[],
 ): readonly ActionPropertyError[] {

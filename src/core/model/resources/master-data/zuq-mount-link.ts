@@ -17,7 +17,7 @@ export type ZuqMountLink = {
 
 const MOUNT_FIELDS = ['parameterName', 'mountedResourceId', 'zuqKeyName', 'sourceKeyName'] as const
 
-export type ZuqMountField = (typeof MOUNT_FIELDS)[number]
+type ZuqMountField = (typeof MOUNT_FIELDS)[number]
 
 export type ZuqMountError =
   | {

@@ -13,7 +13,7 @@ import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 
 /** A declaration whose resources may feed the generated class of a type. */
-export type ContributorDeclaration = {
+type ContributorDeclaration = {
   readonly pkg: Package
   readonly typeId: DomainTypeId
   readonly typeName: DomainTypeName
@@ -31,7 +31,7 @@ export type BinderSourceDeclaration = {
   readonly typeNameInOwner: DomainTypeName
 }
 
-export type SourceIssue<Contributor = ContributorDeclaration> = {
+type SourceIssue<Contributor = ContributorDeclaration> = {
   readonly contributor: Contributor
   readonly issue: AncestorChainIssue
 }

@@ -15,7 +15,7 @@ export type UncollectedMaster =
   | { readonly kind: 'serviceRoot'; readonly resource: MasterDataResource }
 
 /** The master data to whose rows the mount of a user data resource ties it. */
-export type LoaderMaster =
+type LoaderMaster =
   | UncollectedMaster
   | { readonly kind: 'masterMissing'; readonly masterResourceId: MasterDataResourceId }
   /** The rows of a cross-mounted one are those of another type. */
@@ -36,7 +36,7 @@ type MountedUserData = {
   readonly catalog: Catalog
 }
 
-export function loaderMasterOf({
+function loaderMasterOf({
   masterDataResource,
   resource,
   masterResourceId,

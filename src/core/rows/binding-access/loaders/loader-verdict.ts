@@ -20,7 +20,7 @@ export type UserDataLoaderVerdict =
   | { readonly kind: 'masterMissing'; readonly masterResourceId: MasterDataResourceId }
   | { readonly kind: 'notCollected'; readonly master: UncollectedMaster }
 
-export type UserDataLoaderQuestion = {
+type UserDataLoaderQuestion = {
   /** The package of the resource. */
   readonly bound: ProjectPackage
   readonly resource: UserDataResource

@@ -4,7 +4,7 @@ import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 
 /** The master data in whose rows the lists of user data are projected. */
-export type AncestorMasterSelection =
+type AncestorMasterSelection =
   { readonly kind: 'missing' | 'ambiguous' } | { readonly kind: 'selected'; readonly master: MasterDataResource }
 
 /** The master above the model of user data that names none: on a model further up, or one whose keys it shares. */

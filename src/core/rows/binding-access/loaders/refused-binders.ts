@@ -18,7 +18,7 @@ type CollectedMount = {
 }
 
 /** The generated class that loads a user data resource. */
-export type OwnBinder = {
+type OwnBinder = {
   /** Two mounts of a package share a key when they share the class. */
   readonly key: string
   readonly collects: (mounted: CollectedMount) => boolean
@@ -28,10 +28,10 @@ export type OwnBinder = {
 export type BinderRefuser = { readonly pkg: PackageStructure; readonly resource: UserDataResource }
 
 /** By the key of the class; no list is empty. */
-export type RefusedBinders = ReadonlyMap<string, readonly [BinderRefuser, ...BinderRefuser[]]>
+type RefusedBinders = ReadonlyMap<string, readonly [BinderRefuser, ...BinderRefuser[]]>
 
 /** Nothing for a mount outside the package's own types, and for one that does not resolve. */
-export function ownBinderOf(mount: UserDataBinderMount, bound: ProjectPackage): OwnBinder | undefined {
+function ownBinderOf(mount: UserDataBinderMount, bound: ProjectPackage): OwnBinder | undefined {
   if (mount.kind === 'ownType') {
     const { typeId } = mount.mountPath
     if (bound.resolveMountPathToSite(mount.mountPath) === undefined) return undefined
@@ -62,7 +62,7 @@ type PackageUserData = {
 }
 
 /** The user data of all packages that feed the class and keep it from being generated. */
-export function binderRefusers(
+function binderRefusers(
   { bound, catalog, resources }: PackageUserData,
   binderMount: Exclude<UserDataBinderMount, { readonly kind: 'unmounted' }>,
   { collects }: OwnBinder,

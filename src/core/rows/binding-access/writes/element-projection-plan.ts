@@ -14,7 +14,7 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
 /** Whether a field of a picked element can be copied into its target. */
-export type ProjectedFieldStatus =
+type ProjectedFieldStatus =
   | 'written'
   /** The catalog lacks the model of the elements. */
   | 'elementModelMissing'
@@ -22,10 +22,10 @@ export type ProjectedFieldStatus =
   | 'targetMissing'
   | 'typeMismatch'
 
-export type PlannedProjection = { readonly projection: FieldMapping; readonly status: ProjectedFieldStatus }
+type PlannedProjection = { readonly projection: FieldMapping; readonly status: ProjectedFieldStatus }
 
 /** How an element projection reads the list of a model. */
-export type ElementProjectionPlan = {
+type ElementProjectionPlan = {
   readonly elementService: KvxServiceName
   readonly elementModelName: KvxModelName
   readonly elementModel?: ModelCatalog | undefined
@@ -35,7 +35,7 @@ export type ElementProjectionPlan = {
   }[]
 }
 
-export type ElementProjectionPlanFailure = 'hostModelMissing' | Exclude<ModelArrayRef['kind'], 'resolved'>
+type ElementProjectionPlanFailure = 'hostModelMissing' | Exclude<ModelArrayRef['kind'], 'resolved'>
 
 export const isElementProjectionFieldRefused = (status: ProjectedFieldStatus): boolean => status !== 'written'
 

@@ -12,7 +12,7 @@ import { isAssignable } from './field-assignment.ts'
 import { type OwnModel, ownModelWrite } from './own-model.ts'
 
 /** Why a key of a player's record cannot be read back into the row that generated code fills. */
-export type KeyProjectionSourceIssue =
+type KeyProjectionSourceIssue =
   | 'mountPathUnresolvable'
   /** The target is a property of other rows than those of the resource. */
   | 'projectionMountMismatch'

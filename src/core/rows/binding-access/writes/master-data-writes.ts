@@ -12,7 +12,7 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { fieldAssignmentWrite } from './field-assignment.ts'
 
 /** The row into which a value of master data is read back. */
-export type MasterDataRow =
+type MasterDataRow =
   { readonly kind: 'noRow' } | { readonly kind: 'row'; readonly mountPath: MountPath; readonly site: MountedSite }
 
 export const NO_ROW: MasterDataRow = { kind: 'noRow' }
@@ -22,7 +22,7 @@ export function rowAt(bound: ProjectPackage, mountPath: MountPath | undefined): 
   return mountPath === undefined || site === undefined ? NO_ROW : { kind: 'row', mountPath, site }
 }
 
-export type MasterLoadingModel = { readonly ownRow: MasterDataRow; readonly loader: LoaderModel }
+type MasterLoadingModel = { readonly ownRow: MasterDataRow; readonly loader: LoaderModel }
 
 /** Only rows of the package's own types are written, and a resource that takes over those of a type writes none. */
 export function resolveMasterLoadingModel(

@@ -21,9 +21,9 @@ export type RowAssignment =
       readonly sourcePropertyName?: PropertyName
     }
 
-export type UnassignedReason = 'targetUnresolvable' | 'referencedRow' | 'differentRoot'
+type UnassignedReason = 'targetUnresolvable' | 'referencedRow' | 'differentRoot'
 
-export type RowAssignmentQuestion = {
+type RowAssignmentQuestion = {
   readonly source: BindingSource
   readonly sourceProperty: SourceInspection
   readonly project: Project

@@ -244,7 +244,7 @@ function arrayMembershipWrite(
 }
 
 /** What a user data resource writes, named as in the editor. */
-export type NamedWrites = {
+type NamedWrites = {
   readonly existence: boolean
   readonly parameterNames: readonly (BindingParameterPath | KvxPropertyName)[]
 }

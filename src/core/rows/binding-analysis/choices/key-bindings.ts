@@ -16,9 +16,9 @@ export type KeyBindingState =
   | { readonly kind: 'static'; readonly value: string }
   | { readonly kind: 'domainProperty'; readonly propertyId: PropertyId }
 
-export type KeyBinding = StaticValueBinding | SkipBinding | DomainPropertyBinding
+type KeyBinding = StaticValueBinding | SkipBinding | DomainPropertyBinding
 
-export type KeyBindingEvaluation =
+type KeyBindingEvaluation =
   | { readonly kind: 'ready'; readonly bindings: readonly KeyBinding[] }
   | {
       readonly kind: 'incomplete'
@@ -27,7 +27,7 @@ export type KeyBindingEvaluation =
     }
   | { readonly kind: 'domainPropertyWithoutMount' }
 
-export type KeyBindingForm = {
+type KeyBindingForm = {
   readonly keys: readonly ModelKey[]
   /** By the field that holds the key. */
   readonly state: ReadonlyMap<KvxPropertyName, KeyBindingState>

@@ -6,7 +6,7 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 type PackageInProject = { readonly pkg: Package; readonly project: Project }
 
-export type MountCandidates = {
+type MountCandidates = {
   readonly externalResources: readonly ExternalResourceRef[]
   /** Several packages have a resource of that id, so that a mount cannot name it. */
   readonly ambiguousResourceIds: readonly MasterDataResourceId[]

@@ -22,7 +22,7 @@ export type NestedTarget =
     }
 
 /** What the bindings of one resource tell of its conditions, kept for each object inside it. */
-export type NestedTargetContext = {
+type NestedTargetContext = {
   readonly evaluation: CatalogRequirementEvaluation
   readonly levels: Map<string, LevelEvaluation>
 }

@@ -24,7 +24,7 @@ const authoredValues = createStaticValueValidationContext('authored')
  * The value with which a field starts. One that the checks refuse, such as the empty text of a time, is left out until
  * a person decides; so is one that would only bring a warning about a field that nobody needs.
  */
-export function startValueOf(slot: CatalogSchemaSlot): StaticValue | undefined {
+function startValueOf(slot: CatalogSchemaSlot): StaticValue | undefined {
   const value = enabledDefaultOf(slot)
   if (value === undefined) return undefined
   if (slot.type.kind === 'innerModel' && isStaticObject(value)) {
@@ -134,7 +134,7 @@ export function withoutRefusedNulls<Binding extends ValueBinding>(
   return bindings.filter((binding) => !(nulls.includes(binding) && required.has(binding.parameterName)))
 }
 
-export type ActionParameterDefault = {
+type ActionParameterDefault = {
   readonly name: KvxPropertyName
   readonly kind: 'placeholder' | 'static'
   readonly value: StaticValue

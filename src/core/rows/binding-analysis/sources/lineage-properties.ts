@@ -15,7 +15,7 @@ export type LineageProperties = {
 }
 
 /** Of two properties with one id, that of the ordinally smaller package counts. */
-export function composeLineages(declarations: readonly TypeResolution[]): LineageProperties {
+function composeLineages(declarations: readonly TypeResolution[]): LineageProperties {
   const [only, ...others] = declarations
   if (only !== undefined && others.length === 0) {
     const properties = only.resolved.properties.effective
@@ -39,7 +39,7 @@ const byDeclaration = ({ declaration: a }: TypeResolution, { declaration: b }: T
   compareIdentifierOrdinal(a.packageId, b.packageId) || compareIdentifierOrdinal(a.domainTypeId, b.domainTypeId)
 
 /** A property that holds a list of records of another type. */
-export type InlineListProperty = {
+type InlineListProperty = {
   readonly site: MountedSite
   readonly propertyId: PropertyId
   readonly targetTypeId: DomainTypeId

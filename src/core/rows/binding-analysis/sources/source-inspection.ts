@@ -18,7 +18,7 @@ import {
   resolveBindingSourceScopes,
 } from './source-scopes.ts'
 
-export type SourceQuestion = {
+type SourceQuestion = {
   readonly source: BindingSource
   /** Holds the binding. */
   readonly resource: MasterDataResource | UserDataResource

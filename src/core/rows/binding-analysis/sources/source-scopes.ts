@@ -11,7 +11,7 @@ import { Result } from '#core/values/result.ts'
 import type { SourceProviderIssue } from './source-issues.ts'
 
 /** A package that the scopes of a source visit, with the first scope that is meant there. */
-export type VisitedScope = { readonly pkg: Package; readonly scopeStart: number }
+type VisitedScope = { readonly pkg: Package; readonly scopeStart: number }
 
 export type BindingSourceScopes = {
   /** Provides the property. */

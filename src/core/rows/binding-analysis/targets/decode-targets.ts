@@ -21,7 +21,7 @@ import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { type ElementType, type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 
 /** What an argument of a recognised transform gives to the element that is decoded. */
-export type DecodeArgumentSource =
+type DecodeArgumentSource =
   { readonly kind: 'value'; readonly type: CatalogSchemaType } | { readonly kind: 'reference' | 'structured' }
 
 /** `enumValues` are those to which the transform narrows the argument. */
@@ -53,7 +53,7 @@ const enumTypeOf = (values: readonly string[]): CatalogSchemaType => ({
 })
 
 /** Whether a decoded field can be written into a property of an element. */
-export type DecodedFieldCompatibility =
+type DecodedFieldCompatibility =
   | { readonly kind: 'compatible'; readonly conversion: BindingConversion }
   | {
       readonly kind: 'primitiveIncompatible'
@@ -96,7 +96,7 @@ export function evaluateTransformArgument(
   return type.kind === 'ref' ? { kind: 'compatible', conversion: { kind: 'keyAsRef' } } : { kind: 'referenceRequired' }
 }
 
-export type DecodeTargetFailure = 'targetNotOnType' | 'targetNotList' | 'targetNotInline' | 'noStableTargetId'
+type DecodeTargetFailure = 'targetNotOnType' | 'targetNotList' | 'targetNotInline' | 'noStableTargetId'
 
 /** The type of the elements that a decoder writes into the property. */
 export function resolveDecodeTargetInlineProperty(
@@ -137,7 +137,7 @@ export function validateDecodeHostActionArray({
 }
 
 /** Why a field lists no models that can be decoded field by field. */
-export type ModelArrayFailure =
+type ModelArrayFailure =
   | { readonly kind: 'parameterNotOnHost' | 'notDepthOneModelArray' | 'transactionActionArray' }
   | {
       readonly kind: 'elementModelMissing'

@@ -18,7 +18,7 @@ import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { resolveModelArrayElement } from './decode-targets.ts'
 
-export type UserDataWriterKind = UserDataOnlyBinding['kind'] | UserDataProjectionKind
+type UserDataWriterKind = UserDataOnlyBinding['kind'] | UserDataProjectionKind
 
 /** Where a binding of a user data resource writes; decoders and projections hold these members themselves. */
 export type UserDataBindingTarget = {
@@ -35,7 +35,7 @@ type MountCause = {
 }
 
 /** The target is not there. */
-export type TargetMountIssue =
+type TargetMountIssue =
   | { readonly code: 'userDataBinding.targetMountUnresolved'; readonly cause: MountCause }
   | {
       readonly code: 'userDataBinding.targetPropertyNotFound'
@@ -49,7 +49,7 @@ type OnProperty = {
 }
 
 /** The target takes no decoded elements. */
-export type ElementTargetRefusal =
+type ElementTargetRefusal =
   | {
       readonly code:
         | 'userDataBinding.targetNotInlineList'
@@ -63,7 +63,7 @@ export type ElementTargetRefusal =
     }
 
 /** The field holds no models that could be decoded. */
-export type ModelArrayRefusal =
+type ModelArrayRefusal =
   | {
       readonly code: 'userDataBinding.parameterNotInSchema' | 'userDataBinding.parameterIsTransactionActionArray'
       readonly facts: { readonly parameterName: string }
@@ -99,7 +99,7 @@ export function resolveSpecialBindingTargetPropertyIssue(
     : Result.success({ site: { kind: 'domainType', ...mounted }, property })
 }
 
-export type ElementTargetFailure =
+type ElementTargetFailure =
   | { readonly kind: 'mount'; readonly issue: TargetMountIssue }
   | { readonly kind: 'projection'; readonly refusal: ElementTargetRefusal }
 

@@ -20,7 +20,7 @@ export type SelectorGrade = { readonly selector: ElementSelector } & (
 )
 
 /** Why an entry may pick several elements, or elements that change. */
-export type ProjectionIdentityIssue = {
+type ProjectionIdentityIssue = {
   readonly kind:
     | 'duplicateSelectorField'
     /** The field tells the elements apart, so that copying it gives no news. */
@@ -29,7 +29,7 @@ export type ProjectionIdentityIssue = {
   readonly field: KvxPropertyName
 }
 
-export type ElementProjectionEvaluation = {
+type ElementProjectionEvaluation = {
   /** In the order of the selectors. */
   readonly selectors: readonly SelectorGrade[]
   readonly identityIssues: readonly ProjectionIdentityIssue[]

@@ -36,7 +36,7 @@ export type ZuqKeyTargetRefusal =
   | { readonly code: 'ambiguousRefToTarget'; readonly propertyNames: readonly PropertyName[] }
 
 /** The property that takes the key. */
-export type ZuqKeyTargetJudgement = Result<DomainTypeProperty, ZuqKeyTargetRefusal>
+type ZuqKeyTargetJudgement = Result<DomainTypeProperty, ZuqKeyTargetRefusal>
 
 /** The rows into which keys are written. */
 export type ZuqRefMappingHost = {
@@ -48,7 +48,7 @@ export type ZuqRefMappingHost = {
   readonly referenceTargets: ReadonlyMap<PropertyId, PackageTypeKey>
 }
 
-export type ZuqKeyTarget = { readonly targetType?: PackageTypeKey; readonly targetKeyPropertyId: PropertyId }
+type ZuqKeyTarget = { readonly targetType?: PackageTypeKey; readonly targetKeyPropertyId: PropertyId }
 
 /** Judges where the rows at a site take an extracted key. */
 export function evaluateZuqRefKeyMappingTarget(
@@ -67,7 +67,7 @@ export function evaluateZuqRefKeyMappingTarget(
   )
 }
 
-export function resolveZuqRefMappingHost(site: MountedSite, bound: ProjectPackage): ZuqRefMappingHost {
+function resolveZuqRefMappingHost(site: MountedSite, bound: ProjectPackage): ZuqRefMappingHost {
   const properties = mountedSiteEffectiveProperties(site)
   return {
     type: mountedSiteRowSourceCoordinate(site),

@@ -10,7 +10,7 @@ import type { KvxModelName } from '#core/values/names/catalog-names.ts'
 import { type MountedResourceAccessor, readMountedZuqKeyValue } from './zuq-key-values.ts'
 
 /** The value that a mount gives to one key of its field. */
-export type ResolvedZuqFieldMountEntry = {
+type ResolvedZuqFieldMountEntry = {
   readonly parameterName: string
   readonly zuqKeyName: string
   readonly keyPath: ZuqKeyPath
@@ -61,7 +61,7 @@ export function collectZuqFieldMountHostParameterIssues(
 }
 
 /** The field names resources of another model than the mounted one. */
-export type ZuqFieldMountIncompatibility = {
+type ZuqFieldMountIncompatibility = {
   readonly zuqPropertyName: string
   readonly mountedResourceRefKey: string
 }
@@ -93,7 +93,7 @@ export function collectZuqFieldMountIncompatibilities(
 }
 
 /** The model whose resources the field names. */
-export function zuqMountTargetOf({ parsedType: { depth, terminal } }: ModelProperty): CatalogModelLocation | undefined {
+function zuqMountTargetOf({ parsedType: { depth, terminal } }: ModelProperty): CatalogModelLocation | undefined {
   if (depth > 0 || terminal.kind !== 'zuqRef') return undefined
   return { service: terminal.service, modelName: terminal.model }
 }

@@ -14,7 +14,7 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 /** What a binding gives for a row. */
 type EvaluatedBinding = { readonly parameterName: BindingParameterPath; readonly value: StaticValue }
 
-export type AssembledZuqBinding = { readonly parameterName: BindingParameterPath; readonly value: string }
+type AssembledZuqBinding = { readonly parameterName: BindingParameterPath; readonly value: string }
 
 /** Why the field lacks its resource name, or one of its keys. */
 export type ZuqAssemblyIssue = { readonly propertyName: KvxPropertyName } & (
@@ -39,9 +39,7 @@ type GroupedBindings<Binding> = {
 }
 
 /** The keys of each field together, in the order in which the fields come first. */
-export function groupZuqKeyBindings<Binding extends EvaluatedBinding>(
-  bindings: readonly Binding[],
-): GroupedBindings<Binding> {
+function groupZuqKeyBindings<Binding extends EvaluatedBinding>(bindings: readonly Binding[]): GroupedBindings<Binding> {
   const groups = new Map<KvxPropertyName, ZuqKeyGroup<Binding>>()
   const regular: Binding[] = []
   const issues: ZuqAssemblyIssue[] = []
@@ -65,7 +63,7 @@ type AssembledGroup =
   | { readonly kind: 'preserved'; readonly issue: ZuqAssemblyIssue }
   | { readonly kind: 'omitted'; readonly issue?: ZuqAssemblyIssue }
 
-export function assembleZuqGroup(
+function assembleZuqGroup(
   { propertyName, keys }: ZuqKeyGroup<unknown>,
   parentKeyPaths: ReadonlySet<ZuqKeyPath>,
   fields: ZuqFields,

@@ -53,7 +53,7 @@ export function resolveOwnAndParentKeyValues<Value>({
 }
 
 /** The keys of a resource on which fields of others are mounted. */
-export type MountedZuqKeyValues =
+type MountedZuqKeyValues =
   | { readonly kind: 'modelMissing' }
   | {
       readonly kind: 'resolved'
@@ -68,7 +68,7 @@ export type MountedZuqKeyValues =
 export const readMountedZuqKeyValue = (value: StaticValue | undefined): string | undefined =>
   typeof value === 'string' && classifyZuqKeyValue(value) === undefined ? value : undefined
 
-export function resolveMountedZuqKeyValues(
+function resolveMountedZuqKeyValues(
   resource: MasterDataResource,
   pkg: PackageStructure,
   catalog: Catalog,
@@ -90,16 +90,16 @@ export function resolveMountedZuqKeyValues(
   return { kind: 'resolved', model, values, staticKeyNames }
 }
 
-export type MountedZuqKeys = {
+type MountedZuqKeys = {
   readonly resource: MasterDataResource
   readonly resourcePackage: PackageStructure
   readonly keyValues: MountedZuqKeyValues
 }
 
 /** Nothing for an id that names no resource, or several. */
-export type MountedZuqKeyResolver = (id: MasterDataResourceId) => MountedZuqKeys | undefined
+type MountedZuqKeyResolver = (id: MasterDataResourceId) => MountedZuqKeys | undefined
 
-export type ZuqMountScope = { readonly bound: ProjectPackage; readonly catalog: Catalog }
+type ZuqMountScope = { readonly bound: ProjectPackage; readonly catalog: Catalog }
 
 const keysOfPackage = new WeakChainCache<Map<MasterDataResourceId, MountedZuqKeys | null>>()
 

@@ -86,7 +86,7 @@ type ReaderMoves = {
   readonly newIds: ReadonlyMap<AuthoredValueRowKey, DomainTypeInstanceId>
 }
 
-export type PackageEdit = {
+type PackageEdit = {
   readonly edit: Package
   readonly effects: readonly RowEffect[]
   readonly unfollowed: readonly UnfollowedChanges[]
@@ -282,7 +282,7 @@ const withFollowedRows = (overlays: OverlayInstanceCollection, changes: Prepared
   )
 
 /** Each overlay of the package, with the one that it became when the rows moved. */
-export function overlaysAfterMoves(
+function overlaysAfterMoves(
   { overlayInstances }: Package,
   overlaysAfter: OverlayInstanceCollection,
   changes: PreparedIdChanges,

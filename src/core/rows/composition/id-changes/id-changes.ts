@@ -55,7 +55,7 @@ export type MoveGroup = Pick<InstanceIdChange, 'type' | 'oldId'> & {
 /** By `rowIdKey` of type and old id. */
 export type MoveGroups = ReadonlyMap<string, MoveGroup>
 
-export type MovePlan = {
+type MovePlan = {
   /** Without the requests that change nothing. */
   readonly moved: readonly RowMove[]
   readonly groups: MoveGroups
@@ -65,7 +65,7 @@ export const rowIdKey = (type: PackageTypeKey, id: DomainTypeInstanceId): string
   `${PackageTypeKey.toKeyString(type)}/${id}`
 
 /** One edit gives two ids to a row. */
-export type DuplicateInstanceReassignment = {
+type DuplicateInstanceReassignment = {
   readonly kind: 'duplicateInstanceReassignment'
   readonly rowKey: AuthoredValueRowKey
 }

@@ -20,14 +20,14 @@ import { type InstanceIdChange, type PreparedIdChanges, prepareInstanceIdChanges
 type Properties = ReadonlyMap<string, DomainTypeProperty>
 
 /** What a property refers to. */
-export type ReferenceTarget = {
+type ReferenceTarget = {
   readonly type: PackageTypeKey
   /** How the rows of that type refer to others; nothing when they cannot be read. */
   readonly context: () => InstanceReferenceContext | undefined
 }
 
 /** What the values of a row refer to when it is read under one declaration. */
-export class InstanceReferenceContext {
+class InstanceReferenceContext {
   readonly type: PackageTypeKey
   readonly resolution: TypeResolution
   /** Also those that an overlay replaced, since rows may still hold their values. */
@@ -58,7 +58,7 @@ export class InstanceReferenceContext {
 }
 
 /** `definition` is the declaration that the rows name; one that is not of the type is ignored. */
-export function referenceContextFor(
+function referenceContextFor(
   index: ProjectTypeIndex,
   pkg: Package,
   type: PackageTypeKey,
@@ -94,7 +94,7 @@ type Rewriting = {
 }
 
 /** The values that change. Without a scope the properties are those of the row itself. */
-export function computeReassignedRefValueUpdates(
+function computeReassignedRefValueUpdates(
   values: Iterable<readonly [string, StaticValue]>,
   properties: Properties,
   rewriting: Rewriting,
@@ -114,7 +114,7 @@ export function computeReassignedRefValueUpdates(
 }
 
 /** The same value when it refers to none of the changed ids. */
-export function rewritePropertyValue(
+function rewritePropertyValue(
   value: StaticValue,
   property: DomainTypeProperty,
   scope: DomainTypeProperty,
@@ -201,13 +201,13 @@ export type InstanceReferencePropertiesUnavailable = {
   readonly type: PackageTypeKey
 }
 
-export type FollowedRow = {
+type FollowedRow = {
   readonly values: InstanceValues
   /** Those that changed a value. */
   readonly changes: readonly InstanceIdChange[]
 }
 
-export type UnfollowedRow = {
+type UnfollowedRow = {
   readonly error: InstanceReferencePropertiesUnavailable
   /** Those whose old id stands in a value that cannot be interpreted. */
   readonly changes: readonly InstanceIdChange[]
@@ -215,7 +215,7 @@ export type UnfollowedRow = {
   readonly held: readonly InstanceIdChange[]
 }
 
-export type RowRewriter = (type: PackageTypeKey, values: InstanceValues) => Result<FollowedRow, UnfollowedRow>
+type RowRewriter = (type: PackageTypeKey, values: InstanceValues) => Result<FollowedRow, UnfollowedRow>
 
 /** What a row gives rise to whose references cannot be interpreted: the move is refused, or the row is reported. */
 export type ReferenceMode = 'refuseUnresolvable' | 'reportUnresolvable'
@@ -297,7 +297,7 @@ type SoughtReferences = {
   readonly ids: readonly { readonly type: PackageTypeKey; readonly id: DomainTypeInstanceId }[]
 }
 
-export type FoundReference = {
+type FoundReference = {
   readonly type: PackageTypeKey
   readonly rowId: DomainTypeInstanceId
   /** Absent for what the package changes in the row of another one. */

@@ -34,12 +34,12 @@ export type RowMoves = {
   readonly dangling: readonly DanglingHolder[]
 }
 
-export type RefusedMove = { readonly rowKey: AuthoredValueRowKey; readonly error: MoveRefusal }
+type RefusedMove = { readonly rowKey: AuthoredValueRowKey; readonly error: MoveRefusal }
 
-export type RowMoveOutcome =
+type RowMoveOutcome =
   (RowMoves & { readonly kind: 'moved' }) | { readonly kind: 'refused'; readonly refused: readonly RefusedMove[] }
 
-export type RowMoveFailure = MoveRequestRefusal | NotFoundError | PackageNotEditable
+type RowMoveFailure = MoveRequestRefusal | NotFoundError | PackageNotEditable
 
 /** Puts an edited package into the project and gives rows of it new ids; a refused row refuses them all. */
 export const withRenamedInstances = (

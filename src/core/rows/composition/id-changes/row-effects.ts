@@ -10,7 +10,7 @@ import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/n
 import { type InstanceIdChange, type MoveGroups, rowIdKey } from './id-changes.ts'
 
 /** A row that got a new id. */
-export type EffectCause = {
+type EffectCause = {
   readonly packageId: PackageId
   readonly type: PackageTypeKey
   readonly rowKey: AuthoredValueRowKey

@@ -21,13 +21,13 @@ import type { InlineElementDeployIssue } from './deploy-identity-issue.ts'
 import { type DeploySourceUnresolved, deploySourceUnresolved } from './deploy-row-selection.ts'
 
 /** A type that a package reads rows of. */
-export type MountedEntry = {
+type MountedEntry = {
   readonly mountedTypeId: DomainTypeId
   /** The declaration of another package under which the rows are read. */
   readonly readOnlySite?: PackageTypeKey | undefined
 }
 
-export type EntryDeclaration = {
+type EntryDeclaration = {
   readonly canonicalTypeId: DomainTypeId
   readonly definerPackageId: PackageId
   /** Reads the rows when no package that writes them knows all others. */
@@ -60,7 +60,7 @@ export function resolveEntryDeclaration(
 }
 
 /** The declaration whose key gives rows their ids. */
-export type ElectedIdentitySite =
+type ElectedIdentitySite =
   | { readonly kind: 'site'; readonly site: DeclarationSite }
   | {
       readonly kind: 'contested'
@@ -127,7 +127,7 @@ export const inlineElementDeployIssues = (
 }
 
 /** Tells which declaration a package reads under a name. */
-export type ResolutionSites = {
+type ResolutionSites = {
   readonly resolutionSiteFor: (typeName: DomainTypeName) => PackageTypeKey | undefined
 }
 

@@ -53,7 +53,7 @@ export type UnselectedDeployRows =
 /** A row with those who wrote it. */
 export type LocatedDeployRow = Pick<ComposedRow, 'authorPackageId' | 'overriddenBy'> & { readonly row: AuthoredRow }
 
-export type SelectedDeployRows = {
+type SelectedDeployRows = {
   readonly kind: 'selected'
   readonly rows: readonly AuthoredRow[]
   /** The same rows. */
@@ -63,7 +63,7 @@ export type SelectedDeployRows = {
 }
 
 /** The rows stand under the ids that they are sent with. */
-export type RowsWithDeployIds = SelectedDeployRows & {
+type RowsWithDeployIds = SelectedDeployRows & {
   readonly identityIssues: readonly {
     readonly typeName: DomainTypeName
     readonly issue: DeployIdentityIssue

@@ -14,7 +14,7 @@ import { type IdentityReader, rowIdentityReaderOf, storedIdReaderOf } from './id
 
 export type InstanceIdentityDiagnostic = InstanceIdentityFinding & { readonly readBy: IdentityReader }
 
-export type ProjectInstanceIdentity = {
+type ProjectInstanceIdentity = {
   readonly diagnostics: readonly InstanceIdentityDiagnostic[]
   /** Those whose rows stand in packages of the project folder. */
   readonly editableDiagnostics: readonly InstanceIdentityDiagnostic[]

@@ -20,7 +20,7 @@ import {
   type TypeInstanceIdAnalysis,
 } from './type-id-analysis.ts'
 
-export type IdentityFindingSource = DuplicateIdGroup | RowIdIssue
+type IdentityFindingSource = DuplicateIdGroup | RowIdIssue
 
 type FindingKind = IdentityFindingSource['kind']
 
@@ -34,7 +34,7 @@ export const INSTANCE_IDENTITY_DIAGNOSTIC_CODE = {
 export type InstanceIdentityCode = (typeof INSTANCE_IDENTITY_DIAGNOSTIC_CODE)[FindingKind]
 
 /** The rows that a finding concerns, under one id. */
-export type FoundInstance = {
+type FoundInstance = {
   readonly type: PackageTypeKey
   readonly displayId: DomainTypeInstanceId
   readonly rowKeys: readonly AuthoredValueRowKey[]
@@ -121,7 +121,7 @@ function instanceOf(source: IdentityFindingSource): FoundInstance {
   }
 }
 
-export function instanceIdentityCodeAndMetadata(
+function instanceIdentityCodeAndMetadata(
   source: IdentityFindingSource,
 ): Pick<InstanceIdentityFinding, 'code'> & { readonly metadata: Readonly<Record<string, string>> } {
   const code = INSTANCE_IDENTITY_DIAGNOSTIC_CODE[source.kind]
@@ -140,7 +140,7 @@ export function instanceIdentityCodeAndMetadata(
   }
 }
 
-export function formatInstanceIdentityFindingMessage(
+function formatInstanceIdentityFindingMessage(
   { name: packageName }: Pick<Package, 'name'>,
   source: IdentityFindingSource,
   label: DiagnosticTypeLabel,

@@ -14,7 +14,7 @@ import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** Who needs the ids of a type's rows, the most urgent first. */
-export const DEPLOY_IDENTITY_READER_ORDER = ['deploy', 'generation', 'none'] as const
+const DEPLOY_IDENTITY_READER_ORDER = ['deploy', 'generation', 'none'] as const
 
 export type IdentityReader = (typeof DEPLOY_IDENTITY_READER_ORDER)[number]
 
@@ -41,7 +41,7 @@ function readerAmong(
 const assetTypesOfStructure = new WeakMap<ProjectStructure, Map<string, boolean>>()
 
 /** Whether the rows of a type reach the game as assets too. */
-export const generationWritesAssetsOf = ({ structure, typeIndex }: Project, type: PackageTypeKey): boolean =>
+const generationWritesAssetsOf = ({ structure, typeIndex }: Project, type: PackageTypeKey): boolean =>
   cachedComputeTwoLevel(assetTypesOfStructure, structure, PackageTypeKey.toKeyString(type), () =>
     typeIndex
       .declarationsOfCanonicalType(type)

@@ -66,7 +66,7 @@ export function instanceIdentityRepairFacts(rows: RowsToRepair): InstanceIdentit
 }
 
 /** Nothing when the ids can be computed anew, and when nobody would do so from this package. */
-export function recomputeRefusalOf({
+function recomputeRefusalOf({
   project,
   pkg,
   type,

@@ -6,7 +6,7 @@ import type { InstanceIdentityRepairFacts, RecomputeRefusal } from './repair-fac
 import type { SharedDeployId } from './shared-deploy-ids.ts'
 
 /** How to mend a row whose stored id differs from what its key gives. */
-export type CompositeKeyIdDriftStep =
+type CompositeKeyIdDriftStep =
   | { readonly kind: 'compositeKeyIdDriftDefining' | 'compositeKeyIdDriftDependency' }
   | ({ readonly kind: 'compositeKeyIdDriftDefiningRefused' } & RecomputeRefusal)
 
@@ -62,7 +62,7 @@ export const chooseInstanceIdentityRepair = (
   rowPackage: facts.rowPackage,
 })
 
-export function repairStep(input: RepairStepInput, facts: InstanceIdentityRepairFacts): InstanceIdentityRepairStep {
+function repairStep(input: RepairStepInput, facts: InstanceIdentityRepairFacts): InstanceIdentityRepairStep {
   const { singleEntry, typeUnresolved, idFromCompositeKey } = facts
   switch (input.kind) {
     case 'compositeKeyIdDrift': {
@@ -88,7 +88,7 @@ export function repairStep(input: RepairStepInput, facts: InstanceIdentityRepair
   }
 }
 
-export function compositeKeyIdDriftStep({
+function compositeKeyIdDriftStep({
   recomputeRefusal,
   rowPackageDefinesType,
 }: InstanceIdentityRepairFacts): CompositeKeyIdDriftStep {

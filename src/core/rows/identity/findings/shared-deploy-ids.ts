@@ -6,7 +6,7 @@ import { sentDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.
 import type { NamedTypeKey } from '#core/rows/identity/instance-type-resolution.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
-export type RowsOfPackage = { readonly rowPackage: PackageRef; readonly rows: readonly DomainTypeInstanceId[] }
+type RowsOfPackage = { readonly rowPackage: PackageRef; readonly rows: readonly DomainTypeInstanceId[] }
 
 /** A row and those of other packages that would be sent under one id. */
 export type SharedDeployId = {

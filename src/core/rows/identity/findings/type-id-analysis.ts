@@ -24,7 +24,7 @@ import {
 import { type InstanceIdentityRepairFacts, instanceIdentityRepairFacts } from './repair-facts.ts'
 
 /** The type is a single entry, with the declarations that make it one. */
-export type DeclaredSingleEntry = Extract<SingleEntryJudgement<PackageStructure>, { readonly kind: 'singleEntry' }>
+type DeclaredSingleEntry = Extract<SingleEntryJudgement<PackageStructure>, { readonly kind: 'singleEntry' }>
 
 /** Rows of one package that share an id. */
 export type DuplicateIdGroup = {
@@ -38,7 +38,7 @@ export type DuplicateIdGroup = {
 export type RowIdIssue = InstanceIdentityIssue<DeclaredSingleEntry>
 
 /** What is wrong with the ids of a package's rows. */
-export type InstanceIdProblems = {
+type InstanceIdProblems = {
   readonly duplicateGroups: readonly DuplicateIdGroup[]
   readonly rowIssues: readonly RowIdIssue[]
 }

@@ -34,14 +34,13 @@ export type KeyReferenceResult = Result<string, ReferenceFailure>
 
 export type KeyReferenceResolver = (reference: KeyReference) => KeyReferenceResult
 
-export type MemberOutcome =
+type MemberOutcome =
   | { readonly kind: 'value'; readonly value: string }
   | { readonly kind: 'incomplete' }
   | { readonly kind: 'error'; readonly failure: MemberValueFailure; readonly detail: string }
   | { readonly kind: 'ref'; readonly request: KeyReference }
 
-export type ComposedKey =
-  { readonly kind: 'composed'; readonly id: DomainTypeInstanceId } | { readonly kind: 'incomplete' }
+type ComposedKey = { readonly kind: 'composed'; readonly id: DomainTypeInstanceId } | { readonly kind: 'incomplete' }
 
 type KeyedType = Pick<ResolvedType, 'name' | 'effectiveProperties' | 'properties'>
 type RowValues = Pick<InstanceValues, 'get'>
@@ -95,7 +94,7 @@ function composedOf({ name: typeName }: KeyedType, texts: readonly string[]): Re
 }
 
 /** What one member contributes, as far as the row itself tells. */
-export function normalizeMember(
+function normalizeMember(
   type: KeyedType,
   values: RowValues,
   propertyId: PropertyId,
@@ -121,7 +120,7 @@ export function normalizeMember(
   }
 }
 
-export function classifyMember(
+function classifyMember(
   stored: StaticValue | undefined,
   mode: CompositionMode,
 ): Exclude<MemberOutcome, { readonly kind: 'ref' }> {
@@ -215,7 +214,7 @@ export function composeInstanceIdNamingMember(
 
 export type RecomposedInstance = { readonly instance: AuthoredDomainInstance; readonly newId: DomainTypeInstanceId }
 
-export type RecomposeFailure = {
+type RecomposeFailure = {
   /** In the order of the rows. */
   readonly first:
     | { readonly kind: 'composition'; readonly failure: CompositeKeyFailure }

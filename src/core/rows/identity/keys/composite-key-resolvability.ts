@@ -12,10 +12,10 @@ import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 
 /** Gives the type that a reference names, as the checked package reads it. */
-export type RefTargetLookup = (request: RefTargetRequest) => RefTargetIdentity | undefined
+type RefTargetLookup = (request: RefTargetRequest) => RefTargetIdentity | undefined
 
 /** What keeps the references of a key from leading to ids. */
-export type CompositeKeyRefTraversalIssue =
+type CompositeKeyRefTraversalIssue =
   | {
       readonly kind: 'targetUnset'
       /** The reference, in the key of the type `read`. */
@@ -43,7 +43,7 @@ type Visit = {
 }
 
 /** Follows one member of a key from type to type, and each type once, however many ways lead there. */
-export function collectCompositeKeyRefTraversalIssues({
+function collectCompositeKeyRefTraversalIssues({
   owner,
   initialRef,
   lookup,

@@ -68,7 +68,7 @@ export type KeyTarget =
 const UNRESOLVED: KeyTarget = { kind: 'unresolved' }
 
 /** The types that references name, and how the ids of their rows are made. No answer depends on a row. */
-export class KeyTargets {
+class KeyTargets {
   readonly #structure: ProjectStructure
   readonly #viewerId: PackageId
   readonly #view: RowView

@@ -25,7 +25,7 @@ export type TargetRows = {
 }
 
 /** The package that defines a type which the references of another one cannot reach. */
-export type OutsideDefiner = PackageRef & { readonly typeName: DomainTypeName }
+type OutsideDefiner = PackageRef & { readonly typeName: DomainTypeName }
 
 export type TargetRowOptions = {
   /** Rows of edits under review, in the place of what their packages store. */

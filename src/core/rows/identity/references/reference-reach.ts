@@ -13,7 +13,7 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 
 /** What the values of some properties can name. */
-export type ReferenceReach = {
+type ReferenceReach = {
   readonly targetTypeIds: ReadonlySet<DomainTypeId>
   /** An inline value may refer to anything. */
   readonly holdsInlineValue: boolean
@@ -34,7 +34,7 @@ export function referenceReach(properties: Iterable<DomainTypeProperty>): Refere
 }
 
 /** A type of which a package stores values. */
-export type StoredRowType = { readonly pkg: Package; readonly type: PackageTypeKey }
+type StoredRowType = { readonly pkg: Package; readonly type: PackageTypeKey }
 
 type StoredType = StoredRowType & { readonly resolved: ResolvedType }
 

@@ -261,7 +261,7 @@ const slotIssueOf = (error: BindingValidationError): BindingSlotIssue | undefine
     : undefined
 
 /** Whether the resource can be used as it is written. `filledFields` are those that resources below it fill. */
-export function evaluateMasterDataResourcePackageVerdict(
+function evaluateMasterDataResourcePackageVerdict(
   judged: JudgedResource,
   slotIssues: readonly BindingSlotIssue[],
   filledFields: ReadonlySet<string> = new Set(),
@@ -300,7 +300,7 @@ export function evaluateMasterDataResourcePackageVerdict(
 }
 
 /** The findings of a resource by what had to be known to make them. */
-export type ResourceBindingPhases = {
+type ResourceBindingPhases = {
   readonly programSites: readonly ProgramSiteFinding[]
   /** What belongs to no program. */
   readonly unplaced: {

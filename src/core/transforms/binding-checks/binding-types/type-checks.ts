@@ -89,7 +89,7 @@ type MasterDataTypeInput = {
   readonly toldMounts?: ReadonlySet<ValueBinding> | undefined
 }
 
-export function checkDomainPropertyType(
+function checkDomainPropertyType(
   binding: DomainPropertyBinding,
   schemaType: CatalogSchemaType,
   { options, fillsModelRow, toldMounts }: MasterDataTypeInput,
@@ -125,7 +125,7 @@ export function checkDomainPropertyType(
 type CheckedBinding = { readonly findings: BindingFindings; readonly sample?: SampleValueCheck }
 
 /** The properties that bindings read, judged by the fields that they fill. */
-export function validateMasterDataBindingTypes(input: SlotInput & MasterDataTypeInput): BindingFindings {
+function validateMasterDataBindingTypes(input: SlotInput & MasterDataTypeInput): BindingFindings {
   const { conditions, topLevelBindingMap } = resolveBindingSlots(input)
   const topLevel = conditions.resolvedTopLevel.flatMap(({ name, type }): readonly CheckedBinding[] => {
     const binding = topLevelBindingMap.get(name)

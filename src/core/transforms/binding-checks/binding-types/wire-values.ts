@@ -24,7 +24,7 @@ const wireValues = createStaticValueValidationContext('modelWire')
  * Whether the values that bindings fix still fit their fields in the entry that was built, and whether the results of
  * calculations do, whose types nobody knows before.
  */
-export function validateMasterDataStaticWireValues({
+function validateMasterDataStaticWireValues({
   bindings,
   entry: { json, emittedStaticBindings },
   properties,

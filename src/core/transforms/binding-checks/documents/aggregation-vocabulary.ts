@@ -19,7 +19,7 @@ export function aggregationVocabularyOf(bound: ProjectPackage): AggregationVocab
 }
 
 /** What is known of the package's types does not tell whether a name is wrong. */
-export type UnresolvedTypeSource = { readonly kind: 'typeSourceUnresolved'; readonly typeId: DomainTypeId }
+type UnresolvedTypeSource = { readonly kind: 'typeSourceUnresolved'; readonly typeId: DomainTypeId }
 
 /** For the search of wrong names; a type behind a broken source may have properties that nobody can see. */
 export function buildAggregationReferenceVocabulary(

@@ -8,9 +8,9 @@ import { type ActionPropertyField, type ActionPropertyInfo, actionPropertyFieldO
 type Bindings = Pick<MasterDataResource, 'declaredBindings' | 'actionProgram' | 'actionPropertyBindings'>
 
 /** As they were authored, by position; nothing where none is chosen yet. */
-export type AuthoredPrograms = readonly (ActionProgram | undefined)[]
+type AuthoredPrograms = readonly (ActionProgram | undefined)[]
 
-export type ActionPropertyPrograms = ActionPropertyField & { readonly programs: AuthoredPrograms }
+type ActionPropertyPrograms = ActionPropertyField & { readonly programs: AuthoredPrograms }
 
 /** All that a master data resource binds, in the order in which it is edited and checked. */
 export type BindingDocument = {

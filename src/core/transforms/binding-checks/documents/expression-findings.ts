@@ -116,7 +116,7 @@ export function unresolvedAggregationReferencesInPackage(
   return collectUnresolvedAggregationReferences(scopes, vocabulary.value)
 }
 
-export type ReferenceFindings = {
+type ReferenceFindings = {
   /** Absent when the names of the package are not known. */
   readonly raw: readonly UnresolvedReference[] | undefined
   readonly programSites: readonly ProgramSiteFinding[]

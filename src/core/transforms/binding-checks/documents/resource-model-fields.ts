@@ -8,7 +8,7 @@ import { Result } from '#core/values/result.ts'
 import { rootStaticActionName } from './program-fields.ts'
 
 /** What a master data resource can bind. */
-export type ResourceModelFields = {
+type ResourceModelFields = {
   readonly model: ModelCatalog
   readonly properties: readonly CatalogSchemaSlot[]
   /** Those of the action that the resource calls, if it names one. */

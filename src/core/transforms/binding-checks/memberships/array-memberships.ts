@@ -35,7 +35,7 @@ export type ArrayMembershipReason =
   /** The rows are sent under another key. */
   | 'targetKeyNotSent'
 
-export type ArrayMembershipEvaluation =
+type ArrayMembershipEvaluation =
   { readonly status: 'valid' } | { readonly status: 'stale'; readonly reasons: readonly ArrayMembershipReason[] }
 
 /** What a list holds, as far as single values can be compared with it. */
@@ -51,7 +51,7 @@ export type MembershipQuestion = {
   readonly resource: UserDataResource
 }
 
-export function evaluateArrayMembershipTargetProperties(
+function evaluateArrayMembershipTargetProperties(
   { targetPropertyId, targetKeyPropertyId }: Pick<MembershipTarget, 'targetPropertyId' | 'targetKeyPropertyId'>,
   properties: ReadonlyMap<PropertyId, DomainTypeProperty>,
   elementType: ArrayElementType,
@@ -68,7 +68,7 @@ export function evaluateArrayMembershipTargetProperties(
   return reasons
 }
 
-export type ArrayMembershipDuplicate = 'duplicateTarget' | 'duplicateSource'
+type ArrayMembershipDuplicate = 'duplicateTarget' | 'duplicateSource'
 
 /** Marks every projection but the first that writes one property, or that compares one list with one key. */
 export class ArrayMembershipDuplicateTracker {
@@ -162,7 +162,7 @@ function staleReasonsOf(
 const OTHER_ELEMENTS: ArrayElementType = { kind: 'other' }
 
 /** Why generated code leaves memberships of a resource unwritten. */
-export type UnwrittenMembershipIssue =
+type UnwrittenMembershipIssue =
   | { readonly kind: 'unadopted'; readonly blocker: ArrayMembershipBlocker }
   | { readonly kind: 'allStale' }
   | {
@@ -177,7 +177,7 @@ export type UnwrittenMembershipIssue =
 
 type DroppedIssue = Extract<UnwrittenMembershipIssue, { readonly kind: 'dropped' }>
 
-export type RoutedArrayMemberships =
+type RoutedArrayMemberships =
   | {
       readonly kind: 'unwritten'
       readonly unwritten: readonly ArrayMembershipProjection[]

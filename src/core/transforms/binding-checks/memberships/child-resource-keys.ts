@@ -63,7 +63,7 @@ function keyIdentityOf(bound: BoundMasterDataResource, catalog: Catalog): Resour
 }
 
 /** Nothing when the resource sends other rows than those of the target. */
-export function matchesChildResourceKey(
+function matchesChildResourceKey(
   { resource, key, mountPath }: ResourceKeyIdentity,
   childRootKey: string,
   { targetMountPath, targetKeyPropertyId, targetPropertyId }: MembershipTarget,
@@ -79,7 +79,7 @@ export function matchesChildResourceKey(
 }
 
 /** Whether the resource sends the property as the key of its rows. */
-export const hasTargetKeyBinding = ({
+const hasTargetKeyBinding = ({
   resource,
   key,
   childRootKey,

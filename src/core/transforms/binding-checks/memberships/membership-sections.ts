@@ -11,7 +11,7 @@ import { Result } from '#core/values/result.ts'
 type ChildrenByArray = ReadonlyMap<KvxPropertyName, readonly BoundMasterDataResource[]>
 
 /** Resources below one resource whose rows a player's list can name. */
-export type MembershipSection = {
+type MembershipSection = {
   readonly key: string
   /** The list that holds them, or the model of direct children. */
   readonly catalogMemberName: KvxPropertyName | KvxModelName
@@ -19,7 +19,7 @@ export type MembershipSection = {
 }
 
 /** The lists that a resource has as its bindings decide about them, with the resources in each. */
-export function resolveNormalizedArraySections(
+function resolveNormalizedArraySections(
   catalog: Catalog,
   resource: BoundMasterDataResource,
 ): Result<
@@ -36,7 +36,7 @@ export function resolveNormalizedArraySections(
 }
 
 /** Children inside an object that the parent may lack count as if their list were the parent's own. */
-export function groupDomainChildrenByArrayProperty(
+function groupDomainChildrenByArrayProperty(
   children: readonly BoundMasterDataResource[],
   conditionalEntries: readonly ConditionalIntermediateEntry[],
 ): ChildrenByArray {
@@ -60,7 +60,7 @@ const arrayPropertyOf = ({ resource: { parent } }: BoundMasterDataResource): Kvx
   parent.kind === 'arrayElement' ? parent.arrayProperty : undefined
 
 /** Actions are no rows that a list could name. */
-export const eligibleMembershipChildGroups = (
+const eligibleMembershipChildGroups = (
   catalog: Catalog,
   resource: BoundMasterDataResource,
 ): Result<readonly MembershipSection[], NotFoundError> =>

@@ -13,7 +13,7 @@ import { indexChildFilledFields } from './child-filled-fields.ts'
 
 type ResourcesById = { readonly get: (id: MasterDataResourceId) => MasterDataResource | undefined }
 
-export type ArrayElementDiagnostic = Extract<ResourceDiagnostic, { readonly code: `arrayElement${string}` }>
+type ArrayElementDiagnostic = Extract<ResourceDiagnostic, { readonly code: `arrayElement${string}` }>
 
 /** What speaks against a resource as an element of its parent's array. */
 export function findArrayElementLocationMismatch(

@@ -6,7 +6,7 @@ import { cachedComputeWeakPair, entryOf } from '#core/values/collections/identit
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
-export type ChildFilledFields = {
+type ChildFilledFields = {
   /** By parent, the keys that the resources below it fill. */
   readonly filledFields: ReadonlyMap<MasterDataResourceId, ReadonlySet<KvxPropertyName>>
   /** By child, those for which the backend's format has no place. */

@@ -22,7 +22,7 @@ type ReadingBinding = {
 }
 
 /** Why the parent through which a binding reads has no rows for it. */
-export function sourceProviderIssue(
+function sourceProviderIssue(
   { source, bindingName, resourceId }: ReadingBinding,
   bound: ProjectPackage,
 ): ParentProviderIssue | undefined {

@@ -90,7 +90,7 @@ export function resolveActionPropertyInfos(
 }
 
 /** Sources that lead nowhere, but for those whose parent has a warning of its own. */
-export const collectSourcePathDiagnostics = (
+const collectSourcePathDiagnostics = (
   resource: MasterDataResource,
   bound: ProjectPackage,
 ): readonly ResourceDiagnostic[] =>

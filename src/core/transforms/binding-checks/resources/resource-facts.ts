@@ -63,7 +63,7 @@ export type ResourceReferenceRefusal = {
   readonly kind: 'resourceRefUnresolved' | 'resourceRefRequiredForResourceKey'
 }
 
-export type ResourceReferenceFact = {
+type ResourceReferenceFact = {
   /** Where the reference leads. */
   readonly lookup?: FoundResource
   readonly cause?: ResourceReferenceRefusal
@@ -80,8 +80,7 @@ export type ZuqTargetRefusal =
   | (ZuqTarget & { readonly kind: 'zuqMountTargetUnresolved' })
   | (ZuqTarget & { readonly kind: 'zuqMountTargetAmbiguous'; readonly ownerPackageIds: readonly PackageId[] })
 
-export type ResourceZuqTargetFact =
-  { readonly kind: 'found'; readonly target: FoundResource<'masterData'> } | ZuqTargetRefusal
+type ResourceZuqTargetFact = { readonly kind: 'found'; readonly target: FoundResource<'masterData'> } | ZuqTargetRefusal
 
 /** The same with its package as part of its project. */
 export type BoundResourceQuestion = Pick<ResourceQuestion, 'catalog' | 'resource'> & { readonly bound: ProjectPackage }

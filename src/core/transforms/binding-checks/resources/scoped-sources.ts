@@ -10,7 +10,7 @@ import { MasterDataResource } from '#core/model/resources/master-data-resource.t
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** A source with the place in the resource where it stands. */
-export type SourceSite = {
+type SourceSite = {
   readonly scope: MasterDataBindingScope
   readonly source: BindingSource
   /** The parameter of the binding, or the name that stands for a program. */

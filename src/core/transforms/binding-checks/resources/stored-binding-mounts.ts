@@ -14,7 +14,7 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
-export type BindingMountSite =
+type BindingMountSite =
   | { readonly kind: 'modelBindings' }
   | { readonly kind: 'rootProgram' }
   | {

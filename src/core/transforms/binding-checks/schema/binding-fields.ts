@@ -8,7 +8,7 @@ import { modelRowSchema } from './model-binding-validation.ts'
 type FieldHolder = IdNumberField['holder']
 
 /** What a binding fills in a row of a model, or in the request of an action. */
-export type BoundField = Pick<CatalogSchemaSlot, 'type'> & {
+type BoundField = Pick<CatalogSchemaSlot, 'type'> & {
   /** Other values of the row may leave it out. */
   readonly mayBeHidden: boolean
 }

@@ -16,7 +16,7 @@ import type { FieldSuppliers } from './field-suppliers.ts'
 import { judgeMasterDataSchemaBindings, type StaticMismatches } from './schema-validation.ts'
 
 /** The fields of one entry of master data. */
-export type ModelRowSchema = {
+type ModelRowSchema = {
   readonly model: ModelCatalog
   readonly properties: readonly CatalogSchemaSlot[]
   /** Also those that only resources below the entry can fill. */
@@ -44,7 +44,7 @@ export const modelRowSchema = (
     }),
   )
 
-export type SchemaResolutionFailed = {
+type SchemaResolutionFailed = {
   readonly kind: 'schemaResolutionFailed'
   readonly error: Extract<GlobalBindingError, { readonly code: 'schemaUnresolved' }>
 }

@@ -63,7 +63,7 @@ export type UnreadUserData = {
 }[keyof UnreadFields]
 
 /** What is known of a resource by itself. Whether other resources keep its data out is asked only for loaded data. */
-export type OwnUnreadUserData = { readonly binderMount: UserDataBinderMount } & (
+type OwnUnreadUserData = { readonly binderMount: UserDataBinderMount } & (
   | { readonly kind: 'judged'; readonly finding?: UnreadUserData | undefined }
   | { readonly kind: 'loaded' }
 )
@@ -196,14 +196,14 @@ export function userDataWritesWhenLoaded({ resource, bound, catalog }: UserDataQ
 }
 
 /** Of the type, or of the elements, whose generated class takes the data; only for a mount that leads somewhere. */
-export function userDataBinderTypeName(mountPath: MountPath, bound: ProjectPackage): DomainTypeName {
+function userDataBinderTypeName(mountPath: MountPath, bound: ProjectPackage): DomainTypeName {
   const site = bound.resolveMountPathToSite(mountPath)
   if (site === undefined) return invariantViolation('Invariant violation: a resolved mount names its type')
   return site.kind === 'inlineElement' ? site.schema.name : site.resolution.resolved.name
 }
 
 /** Fixed values for loaders that take none. */
-export type DroppedLoaderLiterals = {
+type DroppedLoaderLiterals = {
   readonly resource: ExternalResourceRef
   readonly parameters: readonly string[]
   /** Of the type whose generated class would use them. */

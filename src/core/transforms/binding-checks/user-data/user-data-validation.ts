@@ -63,7 +63,7 @@ export const prepareUserDataModelBindings = ({
     })
   })
 
-export const validateLoaderCtorLiteralBindings = ({ slotSet, ctorLiteralBindings }: LoaderLiterals): BindingFindings =>
+const validateLoaderCtorLiteralBindings = ({ slotSet, ctorLiteralBindings }: LoaderLiterals): BindingFindings =>
   joined(
     ctorLiteralBindings.map(({ parameterName, value }) => {
       const judgement = judgeLoaderCtorLiteral(slotSet, {
@@ -97,7 +97,7 @@ export function validatePreparedUserDataModelBindings(
   return { schema: explainRootFieldIssues(schema, { catalog, model, mode: 'userData' }), loaderLiterals }
 }
 
-export function validateUserDataSchemaBindings(input: SchemaBindingInput): BindingValidationResult {
+function validateUserDataSchemaBindings(input: SchemaBindingInput): BindingValidationResult {
   const { errors, slots } = prepareSchemaBindingValidation(input, 'userData')
   const found = joined([
     ...unknownFieldErrors(slots, new Set()),

@@ -13,7 +13,7 @@ import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { bindingFault, type ModelledUserData, refusedPart, type UserDataSaveErrors } from './user-data-fault.ts'
 
 /** Whether the game client can read a key of a player's record back into a row. */
-export type KeyProjectionEligibility =
+type KeyProjectionEligibility =
   | { readonly kind: 'eligible'; readonly primitiveType: PrimitiveType }
   | { readonly kind: 'ineligible'; readonly reason: 'currentUser' | 'notAvailableInEzSdk' | 'nonPrimitive' }
 

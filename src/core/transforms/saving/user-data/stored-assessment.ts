@@ -8,7 +8,7 @@ import { validatePreparedUserDataModelBindings } from '#core/transforms/binding-
 import { judgeUserData } from './user-data-errors.ts'
 import type { UserDataFault, UserDataQuestion } from './user-data-fault.ts'
 
-export type StoredUserDataAssessment = {
+type StoredUserDataAssessment = {
   /** Properties whose types do not fit the fields. */
   readonly types: BindingFindings
   /** What a save would say to the resource if it were new. */

@@ -69,7 +69,7 @@ const placeOf = ({ anchor: { parameterName, nestedArgumentPath } }: ArgumentPosi
   ...(nestedArgumentPath === undefined ? {} : { nestedPath: nestedArgumentPath }),
 })
 
-export function argumentStaticValueIssue(where: ArgumentPlace, issue: StaticArgumentIssue): TransformArgumentError {
+function argumentStaticValueIssue(where: ArgumentPlace, issue: StaticArgumentIssue): TransformArgumentError {
   switch (issue.kind) {
     case 'shape':
       return { kind: 'argumentInvalidStaticValue', where, issue: issue.detail }

@@ -104,7 +104,7 @@ export type ArgumentPosition = {
 }
 
 /** What is wrong with the arguments of a call together. */
-export type ArgumentSetIssue = 'duplicateArgument' | 'argumentWithoutParameter' | 'requiredArgumentMissing'
+type ArgumentSetIssue = 'duplicateArgument' | 'argumentWithoutParameter' | 'requiredArgumentMissing'
 
 /** What the walk meets at an argument. */
 export type ArgumentValidationEvent = ArgumentPosition & { readonly parameterName: TransformParameterName } & (
@@ -250,7 +250,7 @@ function visitSource(source: ArgumentNode['source'], argument: VisitedArgument):
 }
 
 /** A transform of the wrong category has its arguments looked at all the same; one that calls itself has not. */
-export function visitReference(
+function visitReference(
   { transformPackageId, transformId, arguments: nodes }: TransformRefNode,
   { position, parameterType, call, walk }: VisitedArgument,
 ): readonly ArgumentValidationEvent[] {

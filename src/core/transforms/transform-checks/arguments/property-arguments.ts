@@ -49,7 +49,7 @@ export function collectArgumentIssues(
 }
 
 /** Faults of the properties that a call reads; `outer` tells where a call inside an argument stands. */
-export const collectPropertyArgumentIssues = (
+const collectPropertyArgumentIssues = (
   { transform, package: consumer }: VisibleTransform,
   args: readonly TransformArgument[],
   context: InvocationValidationContext,

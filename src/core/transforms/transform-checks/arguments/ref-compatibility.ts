@@ -5,7 +5,7 @@ import { type ParameterType, PropertyType } from '#core/values/types/property-ty
 import { classifyParameterBinding, type RefCompatibility } from '#core/values/types/property-type-binding.ts'
 
 /** What a reference points to, in the words of the package that declares it. */
-export type RefTarget = { readonly packageId: PackageId; readonly targetTypeId?: DomainTypeId | undefined }
+type RefTarget = { readonly packageId: PackageId; readonly targetTypeId?: DomainTypeId | undefined }
 
 /** Tells whether references of two packages name rows of the same type. */
 export class ProjectRefTargetCompatibility {

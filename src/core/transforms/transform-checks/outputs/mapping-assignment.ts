@@ -7,7 +7,7 @@ import { gradeScalarBinding } from '#core/rows/binding-analysis/type-grading.ts'
 import type { ParameterType } from '#core/values/types/property-type.ts'
 
 /** Whether an argument can be sent in a field of a request. */
-export type WireAssignment = {
+type WireAssignment = {
   readonly assignability: 'compatible' | 'warning' | 'incompatible'
   /** Only the values that the two enumerations list differ. */
   readonly reason?: 'enumValueSet'

@@ -38,7 +38,7 @@ const CONDITION_CONTRIBUTIONS: Readonly<Record<OutputParameterMapping['kind'], C
 export const mappingConditions = (mappings: readonly OutputParameterMapping[]): CatalogRequirementEvaluation =>
   CatalogRequirementEvaluation.fromBindings(mappings, CONDITION_CONTRIBUTIONS)
 
-export type MappingRequirementResolver = (path: PropertyPath, leaf: MappingLeaf) => Requirement
+type MappingRequirementResolver = (path: PropertyPath, leaf: MappingLeaf) => Requirement
 
 /** Tells whether the fields that an output fills are required. */
 export function createMappingRequirementResolver(
@@ -108,12 +108,12 @@ function innerIssue(
   return error && StaticValueIssue.slotDetail(error, parameterName)
 }
 
-export const pathLeafTypeResolutionError = (
+const pathLeafTypeResolutionError = (
   where: MappingPlace,
   failure: MappingLeafFailure,
 ): TransformValidationError | undefined => (failure.kind === 'indexBelowFirstStep' ? undefined : { ...failure, where })
 
-export function findParameterTypeMismatch({
+function findParameterTypeMismatch({
   where,
   parameter,
   leaf,

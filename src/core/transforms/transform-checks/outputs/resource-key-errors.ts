@@ -99,7 +99,7 @@ export function isMountedPropertyAssignable(key: ModelKey, { parsedType }: Pick<
   return from !== undefined && to !== undefined && PrimitiveType.isWideningCompatible({ from, to })
 }
 
-export function mountedKeyIssueToValidationError(
+function mountedKeyIssueToValidationError(
   issue: MountedKeyIssue,
   where: MappingPlace,
   model: string,

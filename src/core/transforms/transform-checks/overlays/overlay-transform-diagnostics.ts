@@ -61,7 +61,7 @@ export type ActionPropertyTransformDiagnostic = {
 
 type Properties = ReadonlyMap<PropertyId, DomainTypeProperty>
 
-export type ActionPropertyTransformContext = {
+type ActionPropertyTransformContext = {
   /** What the overlay inherits. */
   readonly sourceProperties: Properties
   /** What the arguments can read. */
@@ -75,7 +75,7 @@ export type ActionPropertyTransformContext = {
   }
 }
 
-export const validateActionPropertyTransforms = ({
+const validateActionPropertyTransforms = ({
   transforms,
   ...context
 }: ActionPropertyTransformContext & {
@@ -99,7 +99,7 @@ const targetOf = (
   return { targetPropertyId, ...(targetPropertyName === undefined ? {} : { targetPropertyName }) }
 }
 
-export function validateTransformReference(
+function validateTransformReference(
   invocation: ActionPropertyTransform['invocation'],
   expectedCategory: ActionCategory,
   context: ActionPropertyTransformContext,
@@ -137,7 +137,7 @@ function argumentEventDiagnostic(
   return error && { kind: 'argumentInvalid', error }
 }
 
-export function propertyArgumentDiagnostic(
+function propertyArgumentDiagnostic(
   event: Extract<ArgumentValidationEvent, { readonly kind: 'propertyArgument' }>,
   {
     argumentProperties,

@@ -11,7 +11,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 
 /** A transform that an overlay lays over an action property. */
-export type OverlayTransformCandidate = {
+type OverlayTransformCandidate = {
   readonly mode: ActionPropertyTransformMode
   readonly hostPackageId: PackageId
   /** The overlay that declares it. */
@@ -44,7 +44,7 @@ export function selectOverlayActionTransformCandidates<Candidate extends Overlay
 }
 
 /** A declaration whose transforms may run for the rows of a type. */
-export type OverlayTransformHost = { readonly hostPkg: Package; readonly hostResolution: TypeResolution }
+type OverlayTransformHost = { readonly hostPkg: Package; readonly hostResolution: TypeResolution }
 
 /** The owner's own declaration first, then the overlays of other packages that have transforms. */
 export function overlayTransformHosts(

@@ -22,7 +22,7 @@ import {
 } from './overlay-transform-selection.ts'
 
 /** An action property that a program of a resource sends, and that overlays can fill. */
-export type ResourceTransformTarget = {
+type ResourceTransformTarget = {
   readonly scope: ProgramScope
   /** Position of the action property group; the root program has none. */
   readonly actionPropertyIndex?: number
@@ -88,7 +88,7 @@ export const resourceTransformTargets = (
   })
 
 /** A call that an overlay makes for each row of a type. */
-export type ActionPropertyTransformInvocation = {
+type ActionPropertyTransformInvocation = {
   readonly rowType: PackageTypeKey
   readonly transformPackageId: PackageId
   readonly transformId: ActionTransformId
@@ -112,7 +112,7 @@ export const collectActionPropertyTransformInvocations = (
     }),
   )
 
-export type OverlayTransformConflict = {
+type OverlayTransformConflict = {
   readonly propertyId: PropertyId
   readonly hostPackageIds: readonly PackageId[]
 }

@@ -9,7 +9,7 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { materializeResolutions, type TransformResolution } from './resource-transforms.ts'
 
 /** Properties of a type whose cells matter less, because transforms of overlays give the actions. */
-export type TransformRowTargets = {
+type TransformRowTargets = {
   /** No resource sends them without a transform. */
   readonly filled: ReadonlySet<PropertyId>
   /** No resource sends what the rows store. */

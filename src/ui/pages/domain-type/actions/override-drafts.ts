@@ -15,9 +15,9 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { EnteredValue, typedAs } from './entered-values.ts'
 
-export const OVERRIDE_KINDS = ['static', 'domainProperty', 'listEntries', 'actionLiteral'] as const
+const OVERRIDE_KINDS = ['static', 'domainProperty', 'listEntries', 'actionLiteral'] as const
 
-export type OverrideKind = (typeof OVERRIDE_KINDS)[number]
+type OverrideKind = (typeof OVERRIDE_KINDS)[number]
 
 /** A value or a property, as far as it is entered. */
 export type SourceDraft =
@@ -116,7 +116,7 @@ function valueSource(
 }
 
 /** All entries or none. */
-export function listEntriesFromDraft(
+function listEntriesFromDraft(
   entries: readonly ListEntryDraft[],
   { parameter, hostProperties }: DraftContext,
 ): readonly ListEntry[] | undefined {

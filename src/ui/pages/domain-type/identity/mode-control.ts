@@ -7,7 +7,7 @@ export type ModeNote =
   | { readonly kind: 'conflicting' }
   | { readonly kind: 'readOnly' }
 
-export type ModeControl = {
+type ModeControl = {
   readonly isSwitchDisabled: boolean
   readonly areMembersLocked: boolean
   readonly note?: ModeNote

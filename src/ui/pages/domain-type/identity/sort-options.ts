@@ -3,7 +3,7 @@ import type { Translate } from '#core/messages/translator.ts'
 import { classifySortKey, type SortKeyClassification } from '#core/model/domain-types/properties/held-properties.ts'
 import { type PackageId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 
-export type SortOption = {
+type SortOption = {
   readonly value: 'id' | PropertyId
   readonly label: string
   /** Why the rows cannot be ordered by it. */

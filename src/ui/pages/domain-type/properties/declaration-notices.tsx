@@ -52,7 +52,7 @@ export function DeclarationNotices({ model, isEditable, onAskDeletion }: Declara
 type RejectedDeclarations = DomainTypeEditorModel['rejectedDeclarations']
 
 /** Those that share a name are told apart by their places. */
-export function conflictingDeclarationRows(t: Translate, declarations: RejectedDeclarations) {
+function conflictingDeclarationRows(t: Translate, declarations: RejectedDeclarations) {
   const byName = Map.groupBy(declarations, ({ propertyName }) => propertyName)
   return declarations.map((declaration) => {
     const { propertyId, propertyName: name } = declaration

@@ -2,7 +2,7 @@ import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-si
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { BindingUsageRecorder, type RecordedUsages } from './binding-usage-recorder.ts'
 
-export type PropertySectionKind = 'masterData' | 'userData' | 'mountScopes' | 'expressions'
+type PropertySectionKind = 'masterData' | 'userData' | 'mountScopes' | 'expressions'
 
 export type PropertySection = RecordedUsages & {
   readonly kind: PropertySectionKind

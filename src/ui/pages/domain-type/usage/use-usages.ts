@@ -18,7 +18,7 @@ export type UsageSubject = {
   readonly property?: { readonly id: PropertyId; readonly bindingHint: BindingHint } | undefined
 }
 
-export type Usages =
+type Usages =
   | { readonly kind: 'type'; readonly usages: TypeUsages }
   | {
       readonly kind: 'property'

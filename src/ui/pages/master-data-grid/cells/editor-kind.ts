@@ -2,9 +2,9 @@ import { assertNever } from '#core/values/invariant.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
 /** What beside the grid edits a value, or more of it than its cell. */
-export type CellPaneKind = 'action' | 'list' | 'inlineList' | 'inline' | 'localizedText' | 'timestamp'
+type CellPaneKind = 'action' | 'list' | 'inlineList' | 'inline' | 'localizedText' | 'timestamp'
 
-export type CellEditorKind = {
+type CellEditorKind = {
   /** What the cell itself takes. */
   readonly input: 'text' | 'choice' | 'none'
   readonly pane?: CellPaneKind

@@ -6,7 +6,7 @@ import {
   type LocalizedTextIssue,
 } from '#core/values/types/localized-string-value.ts'
 
-export type LocalizedTextPlan =
+type LocalizedTextPlan =
   | { readonly kind: 'blocked'; readonly issue: LocalizedTextIssue }
   | { readonly kind: 'unchanged' }
   | { readonly kind: 'ready'; readonly value: StaticValue }

@@ -10,7 +10,7 @@ import type { PaneEditorProps } from './pane-editor.ts'
 import { PaneField } from './pane-field.tsx'
 import { findingsBelow } from './pane-findings.ts'
 
-export type RecordField = {
+type RecordField = {
   readonly property: DomainTypeProperty
   readonly declaringPackageId: PackageId
   readonly isKey?: boolean

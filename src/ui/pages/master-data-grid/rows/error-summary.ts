@@ -4,7 +4,7 @@ import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import { Finding } from '#core/validation/packages/findings.ts'
 import type { MasterRow } from './display-order.ts'
 
-export type ErrorSummaryEntry = {
+type ErrorSummaryEntry = {
   readonly finding: GradedCellError
   /** Of the row among those that are given; nothing for a row that is not shown. */
   readonly rowIdx?: number

@@ -4,7 +4,7 @@ import type { CellCoord } from '#ui/kit/grid/grid-column.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 
 /** A cell to which another page leads, as the address names it. */
-export type CellFocusRequest = {
+type CellFocusRequest = {
   readonly propertyId?: string
   /** Of a row that another package writes; else the key under which the row is stored. */
   readonly rowInstanceId?: string
@@ -12,7 +12,7 @@ export type CellFocusRequest = {
   readonly elementPath: readonly string[]
 }
 
-export type ResolvedCellFocus =
+type ResolvedCellFocus =
   | { readonly kind: 'columnMissing' }
   /** `cell` is the nearest that can be shown. */
   | { readonly kind: 'cell' | 'rowMissing'; readonly cell: CellCoord }

@@ -2,7 +2,7 @@
 const EDGE = 28
 const FASTEST_STEP = 40
 
-export type ScrollStep = { readonly dx: number; readonly dy: number }
+type ScrollStep = { readonly dx: number; readonly dy: number }
 
 type Edges = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
@@ -18,7 +18,7 @@ function stepOf(position: number, start: number, end: number): number {
   return behind > 0 ? Math.min(FASTEST_STEP, Math.ceil(behind / 2)) : 0
 }
 
-export type EdgeAutoScroller = { readonly update: (step: ScrollStep) => void; readonly stop: () => void }
+type EdgeAutoScroller = { readonly update: (step: ScrollStep) => void; readonly stop: () => void }
 
 /** Scrolls a box frame by frame while something is dragged to its edge, until there is nothing left to scroll. */
 export function createEdgeAutoScroller(

@@ -95,7 +95,7 @@ export type SelectionInputs = {
 }
 
 /** A shaking hand still taps. */
-export const TAP_MOVE_THRESHOLD_PX = 4
+const TAP_MOVE_THRESHOLD_PX = 4
 
 type Gesture = { readonly kind: 'cells' } | { readonly kind: 'rows'; readonly anchorRow: number }
 

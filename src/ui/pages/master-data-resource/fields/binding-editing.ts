@@ -33,7 +33,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 export type Bindings = readonly RuntimeValueBinding[]
 
-export type BindingChange = (bindings: Bindings) => Result<Bindings, StaticExpansionIssue | { readonly kind: string }>
+type BindingChange = (bindings: Bindings) => Result<Bindings, StaticExpansionIssue | { readonly kind: string }>
 
 /** The rows that a resource reads, as far as its fields can take something from them. */
 export type RowProperties = {

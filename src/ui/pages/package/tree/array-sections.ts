@@ -5,7 +5,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 /** A list of a resource that holds other resources. */
-export type ArraySectionPlan = {
+type ArraySectionPlan = {
   readonly arrayProperty: KvxPropertyName
   /** The model that has the list, where an object stands between it and the resource. */
   readonly holder?: CatalogModelLocation | undefined

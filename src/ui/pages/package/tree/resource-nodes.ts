@@ -18,7 +18,7 @@ import { planArraySections } from './array-sections.ts'
 import { type ResourceForest, resourceForest } from './resource-forest.ts'
 import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
 
-export type ResourceNodesContext = {
+type ResourceNodesContext = {
   readonly pkg: PackageStructure
   readonly catalog: Catalog
   readonly language: Language
@@ -27,7 +27,7 @@ export type ResourceNodesContext = {
   readonly sectionLabels: { readonly masterData: string; readonly userData: string }
 }
 
-export type ResourceNodes = {
+type ResourceNodes = {
   readonly roots: readonly TreeNode[]
   /** Player data that belongs to none of the roots. */
   readonly unplaced: readonly TreeNode[]

@@ -21,7 +21,7 @@ import { resourceNodes } from './resource-nodes.ts'
 import { type OfferedRequest, type TreeNode, thingIdOf, toldApart } from './tree-nodes.ts'
 
 /** What a package holds, as its tree lists it. */
-export type PackageTreeModel = {
+type PackageTreeModel = {
   readonly nodes: readonly TreeNode[]
   /** By the id of the thing. */
   readonly entries: ReadonlyMap<string, TreeEntry>

@@ -176,4 +176,4 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
 }
 
 /** For the state of a link: the table opens where a new row is typed. */
-export const WITH_NEW_ROW = { addsRow: true } as const
+const WITH_NEW_ROW = { addsRow: true } as const

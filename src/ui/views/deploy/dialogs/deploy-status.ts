@@ -65,7 +65,7 @@ export function deployStatusText(entry: DeployAllEntry, { t, nameOf, isDeploying
 }
 
 /** `senders` are the packages that send the rows of this one. */
-export const nothingToSendText = (t: Translate, senders: readonly string[]): string =>
+const nothingToSendText = (t: Translate, senders: readonly string[]): string =>
   senders.length === 0
     ? t('pages:deploy.kvx.statusSkipped')
     : t('pages:deploy.kvx.statusRowsElsewhere', { packages: NameList.format(t, senders) })

@@ -1,7 +1,7 @@
 import { DeployTemplateExportEntry } from '#core/deploy/template/preparation/export-entries.ts'
 import type { TemplateWriteResult } from './use-template-export.ts'
 
-export type ExportFeedback = {
+type ExportFeedback = {
   /** Not written, because they must not be sent or have no file name of their own. */
   readonly refused: readonly DeployTemplateExportEntry[]
   /** Without anything to write. */

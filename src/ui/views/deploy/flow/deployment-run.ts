@@ -41,7 +41,7 @@ export type DeployRunEvent =
 
 type RunEnd = Exclude<DeployRunEvent, { readonly kind: 'entryUpdate' }>
 
-export type DeploymentRun = {
+type DeploymentRun = {
   readonly session: DeploySession
   readonly clock: WatchClock
   /** In the order in which they are sent. */

@@ -22,7 +22,7 @@ export async function guardRunningDeployment(flow: DeployAllFlowContext): Promis
   })
 }
 
-export function runningDeploymentText(t: Translate, entries: readonly DeployAllEntry[]): string {
+function runningDeploymentText(t: Translate, entries: readonly DeployAllEntry[]): string {
   const namesOf = (outcome: ReturnType<typeof DeployAllEntries.outcomeOf>): string =>
     NameList.format(
       t,

@@ -97,7 +97,7 @@ type TargetRequest = {
   readonly isRemembered: boolean
 }
 
-export async function acquireTargetAndPreview(
+async function acquireTargetAndPreview(
   flow: DeployAllFlowContext,
   { target, scope, project, isRemembered }: TargetRequest,
 ): Promise<void> {

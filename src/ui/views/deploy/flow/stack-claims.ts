@@ -26,7 +26,7 @@ export type HeldResource = {
  * or nobody in the project has the stack. A package that has nothing in a stack yet can go on with that one; for others
  * only its deletion helps, which also deletes the data of its players.
  */
-export type HeldResourceHelp =
+type HeldResourceHelp =
   | { readonly kind: 'declaredTwice'; readonly packageName: string }
   | { readonly kind: 'deployAll'; readonly packageName: string }
   | { readonly kind: 'enterStack' | 'deleteStack' }

@@ -21,7 +21,7 @@ import {
 import { ProblemLog } from './flow-problems.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
 
-export type DrawnFlows = {
+type DrawnFlows = {
   readonly nodes: ReadonlyMap<string, FlowNode>
   readonly flows: readonly Flow[]
   readonly problems: readonly FlowProblem[]

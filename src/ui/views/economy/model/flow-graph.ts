@@ -160,7 +160,7 @@ export type FlowGraph = {
 }
 
 /** What is acquired goes to what players hold, all else comes from there. */
-export const endsOfFlow = ({ category, actorId, heldId }: Pick<Flow, 'category' | 'actorId' | 'heldId'>) =>
+const endsOfFlow = ({ category, actorId, heldId }: Pick<Flow, 'category' | 'actorId' | 'heldId'>) =>
   category === 'acquire' ? { sourceId: actorId, targetId: heldId } : { sourceId: heldId, targetId: actorId }
 
 /** Joins flows that are drawn as one line; `nodeOf` tells to which cards their ends belong. */

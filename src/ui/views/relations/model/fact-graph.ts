@@ -21,7 +21,7 @@ export type DomainTypeFact = {
   readonly via?: PackageId | undefined
 }
 
-export type MasterDataFact = {
+type MasterDataFact = {
   readonly subject: SubjectOf<'masterDataResource'>
   readonly parentId?: MasterDataResourceId | undefined
   readonly arrayProperty?: KvxPropertyName | undefined
@@ -40,7 +40,7 @@ export type FactNode =
       readonly rootMasterId?: MasterDataResourceId | undefined
     }
 
-export type FactEdgeKind =
+type FactEdgeKind =
   /** Between packages. */
   | 'dependency'
   | 'extension'

@@ -28,7 +28,7 @@ export type RelationsCard = {
   readonly location?: KvxResourceLocation | undefined
 }
 
-export type RelationsLine = {
+type RelationsLine = {
   /** All that the two ends have to do with each other; `textsOfLine` says it. */
   readonly uses: readonly FactEdge[]
   readonly isDashed: boolean
@@ -38,9 +38,9 @@ export type RelationsLine = {
 
 export type RelationsNode = GraphNode<RelationsBox>
 export type RelationsEdge = GraphEdge<RelationsLine>
-export type RelationsGraph = Graph<RelationsBox, RelationsLine>
+type RelationsGraph = Graph<RelationsBox, RelationsLine>
 
-export type RelationsNames = {
+type RelationsNames = {
   readonly names: FindingNames
   readonly t: Translate
   readonly structure: ProjectStructure
