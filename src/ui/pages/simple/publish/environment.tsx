@@ -12,8 +12,11 @@ import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import { deployTargets } from '#ui/shell/backend/deploy-stores.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { hostFailure } from '#ui/shell/host-reply.ts'
+import { oneByOne } from '#ui/shell/one-by-one.ts'
 import type { TabIdentity } from '#ui/shell/workspace/tab-snapshot.ts'
 import { SignInDialog } from '#ui/views/deploy/dialogs/sign-in-dialog.tsx'
+
+type EnvironmentOwner = Pick<TabIdentity, 'projectId' | 'projectPath'>
 
 type Question = { readonly target: DeployTarget; readonly answer: (isSignedIn: boolean) => void }
 
@@ -34,21 +37,21 @@ const askToSignIn = (target: DeployTarget): Promise<boolean> =>
 
 /**
  * Lets the game in the Unity project sign in where it cannot yet: designers have no terminal to do that. Only the host
- * sees the secret. Without a published game there is nothing to sign in to.
+ * sees the secret. Without a published game there is nothing to sign in to. There is room for one question at a time.
  */
-export async function completeEnvironment(project: Pick<TabIdentity, 'projectId' | 'projectPath'>): Promise<void> {
-  try {
-    await writeMissingEnvironment(project)
-  } catch (thrown) {
-    // The files are written all the same.
-    showError(hostFailure(thrown))
-  }
-}
+export const completeEnvironment = oneByOne(
+  ({ projectId }: EnvironmentOwner) => projectId,
+  async (project) => {
+    try {
+      await writeMissingEnvironment(project)
+    } catch (thrown) {
+      // The files are written all the same.
+      showError(hostFailure(thrown))
+    }
+  },
+)
 
-async function writeMissingEnvironment({
-  projectId,
-  projectPath,
-}: Pick<TabIdentity, 'projectId' | 'projectPath'>): Promise<void> {
+async function writeMissingEnvironment({ projectId, projectPath }: EnvironmentOwner): Promise<void> {
   const linked = await requireHostBridge().getLinkedUnityProject({ projectCapabilityId: projectId })
   const target = deployTargets().targets[projectPath]
   if (linked.kind !== 'linked' || linked.environmentFile !== null || target === undefined) return
