@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
@@ -48,7 +48,8 @@ function unityProject(files: Readonly<Record<string, string>> = {}): string {
   return join(folder, 'game')
 }
 
-const SDK = { 'Library/PackageCache/kvx@1/Runtime/KvxEnvironment.cs.meta': `fileFormatVersion: 2\nguid: ${GUID}\n` }
+const META = `fileFormatVersion: 2\nguid: ${GUID}\n`
+const SDK = { 'Library/PackageCache/kvx@1/Runtime/KvxEnvironment.cs.meta': META }
 
 test('the game gets with what it signs in, and nobody else reads the secret', async () => {
   await connectTo({ ClientId: 'game-1', ClientSecret: SECRET })
@@ -71,3 +72,27 @@ test.each([
   expect(err).toMatch(told)
   expect(existsSync(join(out, 'Assets/KvxEnvironment.asset'))).toBe(false)
 })
+
+test('an SDK that was imported among the assets is found', async () => {
+  await connectTo({ ClientId: 'game-1', ClientSecret: SECRET })
+  const game = unityProject({ 'Assets/Plugins/Kvx/KvxEnvironment.cs.meta': META })
+  expect(await runCommand(['code', 'environment', '--out', game])).toMatchObject({ status: 0, err: '' })
+  expect(readFileSync(join(game, 'Assets/KvxEnvironment.asset'), 'utf8')).toContain(GUID)
+})
+
+test.skipIf(process.getuid?.() === 0 || process.platform === 'win32')(
+  'a package that may not be read is named unless the SDK is elsewhere',
+  async () => {
+    await connectTo({ ClientId: 'game-1', ClientSecret: SECRET })
+    const game = unityProject({ 'Packages/locked/package.json': '{}' })
+    const locked = join(game, 'Packages/locked')
+    chmodSync(locked, 0)
+    try {
+      expect((await runCommand(['code', 'environment', '--out', game])).err).toContain(`The folder ${locked} cannot be`)
+      unityProject(SDK)
+      expect((await runCommand(['code', 'environment', '--out', game])).status).toBe(0)
+    } finally {
+      chmodSync(locked, 0o755)
+    }
+  },
+)

@@ -21,13 +21,23 @@ import { inspectUnityProject } from './unity-project.ts'
 
 export const ENVIRONMENT_FILE = `Assets/${ENVIRONMENT_CLASS}.asset`
 
+const SCRIPT_META = `${ENVIRONMENT_CLASS}.cs.meta`
+
 export const hasEnvironment = (folder: string): boolean => statusOf(join(folder, ENVIRONMENT_FILE)) !== undefined
 
-/** Where the packages of a project are: in it, where Unity has fetched them, and in folders that its list names. */
+/**
+ * Where the packages of a project are: in it, where Unity has fetched them, and in folders that its list names. Older
+ * ones are imported among its assets, which are many.
+ */
 const packageFolders = (folder: string, { dependencies }: UnityManifest): readonly string[] => {
   const packages = join(folder, 'Packages')
   const named = Object.values(dependencies).flatMap((source) => /^file:(.+)/.exec(source)?.[1] ?? [])
-  return [packages, join(folder, 'Library/PackageCache'), ...named.map((path) => resolve(packages, path))]
+  return [
+    packages,
+    join(folder, 'Library/PackageCache'),
+    ...named.map((path) => resolve(packages, path)),
+    join(folder, 'Assets'),
+  ]
 }
 
 /** Lets the game in a Unity project sign in to the backend. In a file that is there only the values change. */
@@ -38,8 +48,8 @@ export async function writeUnityEnvironmentAsset(
 ): Promise<Result<string, UnityRefusal>> {
   const inspected = await inspectUnityProject(folder)
   if (inspected.kind === 'failure') return inspected
-  const scriptGuid = await inSlices(guidOfScript(packageFolders(folder, inspected.value.manifest)))
-  if (scriptGuid === undefined) return Result.failure({ kind: 'neverOpened', path: folder })
+  const script = await inSlices(findScript(packageFolders(folder, inspected.value.manifest)))
+  if (script.guid === undefined) return Result.failure(script.unread ?? { kind: 'neverOpened', path: folder })
   const path = join(folder, ENVIRONMENT_FILE)
   const status = statusOf(path)
   if (status !== undefined && !status.isFile()) {
@@ -49,7 +59,7 @@ export async function writeUnityEnvironmentAsset(
   try {
     const present = status && readFileSync(path, 'utf8')
     const text =
-      present === undefined ? renderEnvironmentAsset(environment, scriptGuid) : withEnvironment(present, environment)
+      present === undefined ? renderEnvironmentAsset(environment, script.guid) : withEnvironment(present, environment)
     if (text === present) return Result.success(path)
     const tempPath = join(dirname(path), `.varn-${randomUUID()}.tmp`)
     await replaceFile({ path, tempPath, text, mode: status === undefined ? 0o644 : status.mode & 0o777, assertCurrent })
@@ -61,24 +71,43 @@ export async function writeUnityEnvironmentAsset(
   }
 }
 
-/** That of the class in the backend's SDK, once Unity has the package. */
-function* guidOfScript(folders: readonly string[]): Generator<undefined, string | undefined, void> {
-  for (const folder of folders) {
-    const meta = yield* findFile(folder, `${ENVIRONMENT_CLASS}.cs.meta`)
-    const guid = meta && guidInMeta(unlessGone(() => readFileSync(meta, 'utf8')) ?? '')
-    if (guid !== undefined) return guid
-  }
-  return undefined
-}
+type FoundScript = { readonly guid?: string; readonly unread?: UnityRefusal }
 
-function* findFile(folder: string, name: string): Generator<undefined, string | undefined, void> {
-  yield
-  const entries = unlessGone(() => readdirSync(folder, { withFileTypes: true })) ?? []
-  if (entries.some((entry) => entry.isFile() && entry.name === name)) return join(folder, name)
-  const folders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name)
-  for (const inner of folders.sort(compareIdentifierOrdinal)) {
-    const found = yield* findFile(join(folder, inner), name)
-    if (found !== undefined) return found
+/** The class in the backend's SDK, once the project has it. Else what may not be read, since it can be in there. */
+function* findScript(folders: readonly string[]): Generator<undefined, FoundScript, void> {
+  let unread: UnityRefusal | undefined
+
+  function* guidIn(folder: string): Generator<undefined, string | undefined, void> {
+    yield
+    const refusal = { kind: 'folderUnreadable', path: folder } as const
+    const entries = unlessBarred(() => readdirSync(folder, { withFileTypes: true }), refusal) ?? []
+    if (entries.some((entry) => entry.isFile() && entry.name === SCRIPT_META)) {
+      const file = join(folder, SCRIPT_META)
+      const barred = { kind: 'fileUnreadable', file, reason: 'accessDenied' } as const
+      const guid = guidInMeta(unlessBarred(() => readFileSync(file, 'utf8'), barred) ?? '')
+      if (guid !== undefined) return guid
+    }
+    const inner = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name)
+    for (const name of inner.sort(compareIdentifierOrdinal)) {
+      const guid = yield* guidIn(join(folder, name))
+      if (guid !== undefined) return guid
+    }
+    return undefined
   }
-  return undefined
+
+  function unlessBarred<T>(read: () => T, refusal: UnityRefusal): T | undefined {
+    try {
+      return unlessGone(read)
+    } catch (error) {
+      if (fileFailureKindOf(error) !== 'accessDenied') throw error
+      unread ??= refusal
+      return undefined
+    }
+  }
+
+  for (const folder of folders) {
+    const guid = yield* guidIn(folder)
+    if (guid !== undefined) return { guid }
+  }
+  return unread === undefined ? {} : { unread }
 }
