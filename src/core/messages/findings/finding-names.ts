@@ -37,7 +37,11 @@ export const packagesInvolved = (
 
 /** A resource, a model or the request of an action, whose fields are named. */
 export type FieldHolder =
-  ProblemSubject | KvxResourceLocation | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
+  | ProblemSubject
+  | KvxResourceLocation
+  | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
+  /** What the game itself calls. */
+  | { readonly operationName: KvxActionName }
 
 /** What was probably meant by a name that nothing has, and how its reader can make it so. */
 export type NearestName = {

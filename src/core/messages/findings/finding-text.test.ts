@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import { LANGUAGES } from '#core/messages/language.ts'
 import findings from '#core/messages/locales/en/findings.json' with { type: 'json' }
 import validation from '#core/messages/locales/en/validation.json' with { type: 'json' }
+import { wordItemIssue } from '#core/messages/ui-components/item-words.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { masterDataResourceFaults } from '#core/validation/resources/master-data-checks.ts'
+import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
@@ -40,6 +42,25 @@ test('what commands say names no control of the window', () => {
   const names = findingNamesOf({ project, catalog: realCatalog, t: translateFindings, reader: 'commands' })
   const remedies = Object.values(WORDED_SAMPLES).flatMap((wordsIn) => wordsIn(names).map(({ text }) => text.remedy))
   expect(remedies.filter((remedy) => /page of|table|Choose "|under "/.test(remedy ?? ''))).toEqual([])
+})
+
+test('a button calls what it lacks as its form does; commands name the parameter, and models as people do', () => {
+  const operationName = KvxActionName.trusted('KvxExchange:Exchange')
+  const lacking = {
+    kind: 'buttonParameter',
+    slot: '',
+    operationName,
+    parameterName: 'count',
+    issue: 'missing',
+  } as const
+  const role = { service: KvxServiceName.trusted('guild'), modelName: KvxModelName.trusted('RoleModel') }
+  const t = translateFindings
+  const inWindow = findingNamesOf({ project, catalog: realCatalog, t, language: 'en', reader: 'window' })
+  const inCommands = findingNamesOf({ project, catalog: realCatalog, t, reader: 'commands' })
+  expect([inWindow, inCommands].map((names) => [wordItemIssue(lacking, names).fact, names.entry(role)])).toEqual([
+    ['"Number of exchanges" has no value', 'role'],
+    ['"count" has no value', 'role'],
+  ])
 })
 
 /** The findings of each package, in the words for a project that may have changed since. */

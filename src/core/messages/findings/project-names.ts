@@ -190,7 +190,10 @@ function lookupsOf(named: NamedProject): NameLookups {
       return Array.from(service.models, ({ name }) => ({ service: service.serviceName, modelName: name }))
         .filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
         .map((parent) =>
-          t('common:label.noted', { name: lookups.entry(parent) ?? parent.modelName, note: service.displayName }),
+          t('common:label.noted', {
+            name: reader === 'window' ? entryNameIn(named.language, parent, catalog) : parent.modelName,
+            note: service.displayName,
+          }),
         )
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
@@ -233,7 +236,8 @@ function lookupsOf(named: NamedProject): NameLookups {
       const labels = fieldSteps(fieldsOf(holder, catalog), steps, { catalog, language })
       return labels?.join(PLACE_SEPARATOR) ?? listOfNamespace(holder, path, { catalog, language })
     },
-    entry: (location) => (named.reader === 'window' ? entryNameIn(named.language, location, named.catalog) : undefined),
+    entry: (location) =>
+      named.catalog && entryNameIn(named.reader === 'window' ? named.language : 'en', location, named.catalog),
     actionAt({ subject, inside }) {
       if (subject.kind === 'actionTransform' && inside?.kind === 'output') {
         const transform = structure.get(subject.packageId)?.actionTransforms.get(subject.actionTransformId)
@@ -271,6 +275,7 @@ function lookupsOf(named: NamedProject): NameLookups {
 
   function fieldsOf(holder: FieldHolder, catalog: Catalog): NamedFields | undefined {
     if ('actionName' in holder) return catalog.getTransactionActionEntry(holder.actionName)?.action.parameters
+    if ('operationName' in holder) return catalog.getOperationActionEntry(holder.operationName)?.action.parameters
     if ('modelName' in holder) return catalog.getModelFor(holder)?.properties
     const resource = 'resourceId' in holder ? resourceAt(holder.packageId, holder.resourceId) : undefined
     return resource && catalog.getModelFor(resource.location)?.properties

@@ -13,7 +13,8 @@ type Words = readonly [fact: TextBelow<'findings:uiComponent'>, remedy: Remedy, 
 export const wordComponent = (fault: UiComponentFault, names: FindingNames): FindingText =>
   fault.kind === 'target' ? worded(TARGETS[fault.failure], names) : wordItemIssue(fault.issue, names)
 
-export const wordItemIssue = (issue: UiItemIssue, names: FindingNames): FindingText => worded(wordsOf(issue), names)
+export const wordItemIssue = (issue: UiItemIssue, names: FindingNames): FindingText =>
+  worded(wordsOf(issue, names), names)
 
 function worded([fact, remedy, params = {}]: Words, names: FindingNames): FindingText {
   const shown = shownParams(params, names)
@@ -29,7 +30,7 @@ const TARGETS: Readonly<Record<Extract<UiComponentFault, { kind: 'target' }>['fa
   elementsWithoutKey: ['elementsWithoutKey', 'chooseKey'],
 }
 
-function wordsOf(issue: UiItemIssue): Words {
+function wordsOf(issue: UiItemIssue, names: FindingNames): Words {
   switch (issue.kind) {
     case 'defect':
       return wordsOfDefect(issue.defect)
@@ -61,7 +62,7 @@ function wordsOf(issue: UiItemIssue): Words {
         ? ['actionGone', 'chooseOtherAction']
         : ['actionAtFault', 'correctOthers', { name: issue.methodName }]
     case 'buttonParameter':
-      return wordsOfParameter(issue)
+      return wordsOfParameter(issue, names)
     default:
       return assertNever(issue)
   }
@@ -88,7 +89,11 @@ function wordsOfCompanion(
   }
 }
 
-function wordsOfParameter({ issue, parameterName: name }: Extract<UiItemIssue, { kind: 'buttonParameter' }>): Words {
+function wordsOfParameter(
+  { issue, operationName, parameterName }: Extract<UiItemIssue, { kind: 'buttonParameter' }>,
+  names: FindingNames,
+): Words {
+  const name = names.field({ operationName }, parameterName)
   switch (issue) {
     case 'missing':
       return ['argumentMissing', 'fillIn', { name }]

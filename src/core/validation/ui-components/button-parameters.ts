@@ -13,6 +13,7 @@ import type { UiLiteralValue, UiValueSource } from '#core/model/ui-components/va
 import { takesReceipts } from '#core/transforms/requests/receipt-triggers.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { KvxActionName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { wholeNumberText } from './comparison-types.ts'
@@ -35,7 +36,7 @@ export function uiButtonParameters(
   scope: UiComponentScope,
 ): readonly UiButtonMethodParameter[] {
   const { bind } = scope.catalog
-  const called = bind.getAction(ActionKey.toKvxActionName(ActionKey.parts(action.authored.targetActionKey)))
+  const called = bind.getAction(operationOf(action))
   const ofPurchase = called?.iapVariant?.extraParameters ?? []
   const isPurchase =
     ofPurchase.length > 0 &&
@@ -55,6 +56,9 @@ export function uiButtonParameters(
       })),
   ]
 }
+
+const operationOf = ({ authored }: ResolvedDelegatedAction): KvxActionName =>
+  ActionKey.toKvxActionName(ActionKey.parts(authored.targetActionKey))
 
 /** The one that has the record, and all that mount resources on the shown rows. */
 function packagesAround(
@@ -122,8 +126,9 @@ export function checkButtonActionParameters(
   parameters: readonly UiButtonMethodParameter[],
   owner: UiItemOwner,
 ): readonly UiItemIssue[] {
+  const operationName = operationOf(action)
   const issueOf = (parameterName: string, issue: Extract<UiItemIssue, { kind: 'buttonParameter' }>['issue']) =>
-    ({ kind: 'buttonParameter', slot: UiSlot.ofArgument(parameterName), parameterName, issue }) as const
+    ({ kind: 'buttonParameter', slot: UiSlot.ofArgument(parameterName), operationName, parameterName, issue }) as const
   const byName = new Map<string, UiValueSource>(args.map(({ parameterName, source }) => [parameterName, source]))
   const fixed = new Set<string>(action.authored.parameterOverrides.map(({ parameterName }) => parameterName))
   const known = new Set(parameters.map(({ name }) => name))
