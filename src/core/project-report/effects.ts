@@ -26,7 +26,7 @@ const NO_EFFECTS: Effects = { refusedPackages: [], stopsCode: false }
 
 export function effectsOf(finding: Finding, scope: InProject): Effects {
   if (finding.tier !== 'error') return NO_EFFECTS
-  if (isOfCodeAlone(finding)) return { refusedPackages: [], stopsCode: true }
+  if (isOfCodeAlone(finding, scope)) return { refusedPackages: [], stopsCode: true }
   const { project, catalog } = scope
   const subjectKey = ProblemSubject.toKeyString(finding.subject)
   const told = [finding, ...referencesBehind(finding, scope)]
@@ -41,7 +41,7 @@ export function effectsOf(finding: Finding, scope: InProject): Effects {
         (finding.family === 'masterData' || isOfDependency(finding) || isOfDeployment(finding, scope)))
     return told.some(refusesFor) || isToldOtherwise() ? [pkg.id] : []
   })
-  return { refusedPackages, stopsCode: stopsCode(finding, scope) }
+  return { refusedPackages, stopsCode: stopsCode(finding) }
 }
 
 /** A row that is kept back is missed where others refer to it. */
@@ -65,10 +65,22 @@ const isOfDeployment = ({ subject, source }: Finding, { project, catalog }: InPr
   )
 
 /** What no deployment asks for, whatever else is wrong in the same place. */
-const isOfCodeAlone = ({ family, source }: Finding): boolean =>
-  family === 'generation' ||
-  (family === 'package' && source.kind === 'assetFileNameConflict') ||
-  (family === 'typeIssue' && OF_CLASSES.has(source.kind))
+const isOfCodeAlone = ({ family, subject, source }: Finding, { project, catalog }: InProject): boolean => {
+  switch (family) {
+    case 'generation':
+      return true
+    case 'package':
+      return source.kind === 'assetFileNameConflict'
+    case 'typeIssue':
+      return OF_CLASSES.has(source.kind)
+    case 'cell': {
+      const { pkg } = requirePackage(project, subject.packageId)
+      return cellReaderOf({ project, catalog, pkg, type: source.rowType })(source).readBy === 'generation'
+    }
+    default:
+      return false
+  }
+}
 
 const OF_CLASSES: ReadonlySet<TypeIssue['kind']> = new Set([
   'typeNameReserved',
@@ -86,16 +98,5 @@ const OF_ROWS: ReadonlySet<TypeIssue['kind']> = new Set([
   'valuesOfAbsentProperties',
 ])
 
-function stopsCode(finding: Finding, { project, catalog }: InProject): boolean {
-  const { family, subject, source } = finding
-  switch (family) {
-    case 'typeIssue':
-      return !OF_ROWS.has(source.kind)
-    case 'cell': {
-      const { pkg } = requirePackage(project, subject.packageId)
-      return cellReaderOf({ project, catalog, pkg, type: source.rowType })(source).readBy === 'generation'
-    }
-    default:
-      return isInClasses(finding)
-  }
-}
+const stopsCode = (finding: Finding): boolean =>
+  finding.family === 'typeIssue' ? !OF_ROWS.has(finding.source.kind) : isInClasses(finding)

@@ -4,7 +4,9 @@ import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { effectsOf } from './effects.ts'
 import { forecastOf } from './forecast.ts'
+import { packageReport } from './package-report.ts'
 import { projectReport } from './project-report.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
@@ -129,4 +131,22 @@ test('the code is refused for a package that could not be read, and there is non
   // Only a run can tell.
   const project = buildProject({ core: { types } })
   expect(forecastOf({ project, catalog, load: NOTHING_REPORTED, operation: 'generation' })).toBeUndefined()
+})
+
+test('what only the generated code reads keeps no package back, whatever else is wrong in the same rows', () => {
+  const clans = guilds('five')
+  const text = { type: 'string', bindingHint: 'assetDelivery', ...ALWAYS }
+  const properties = { size: { type: 'int32', ...ALWAYS }, motto: text }
+  const project = buildProject({ core: { ...clans, types: { Clan: { properties } } } })
+  const [pkg = expect.fail('there is a package')] = project
+  const { subjects, findingsOf } = packageReport({ project, pkg, catalog })
+  const effects = subjects
+    .flatMap(findingsOf)
+    .flatMap((finding) =>
+      finding.family === 'cell' ? [[finding.source.propertyId, effectsOf(finding, { project, catalog })]] : [],
+    )
+  expect(Object.fromEntries(effects)).toEqual({
+    prop_size: { refusedPackages: ['core'], stopsCode: false },
+    prop_motto: { refusedPackages: [], stopsCode: true },
+  })
 })

@@ -142,8 +142,8 @@ function* steps({
     const { id, name } = pkg
     const plan = planPackageScripts(binders, id)
     yield planned
-    const ofRows =
-      plan.kind === 'planned' ? yield* pausing(planPackageAssets(project, plan.scripts), planned) : undefined
+    const { binders: ofTypes } = plan.kind === 'planned' ? plan.scripts : plan
+    const ofRows = yield* pausing(planPackageAssets(project, ofTypes), planned)
     const leftOut = components.get(id)?.warnings ?? []
     const code =
       pkg.codeTemplates.size === 0 || templateParser === undefined
@@ -151,14 +151,14 @@ function* steps({
         : compileAuthoredPackage(pkg, namespacePrefix, { parser: templateParser, syntax })
     const told: readonly PackageWarning[] = [
       ...plan.warnings,
-      ...(ofRows?.warnings ?? []).map((warning) => ({ kind: 'asset' as const, warning })),
+      ...ofRows.warnings.map((warning) => ({ kind: 'asset' as const, warning })),
       ...leftOut.filter(({ isBroken }) => !isBroken).map((warning) => ({ kind: 'uiComponent' as const, warning })),
       ...(code?.skippedOutputFileNames ?? []).map((fileName) => ({ kind: 'codeTemplateSkipped' as const, fileName })),
     ]
     if (told.length > 0) warnings.push({ packageId: id, packageName: name, warnings: told })
     if (plan.kind === 'refused') failures.push(...plan.failures)
     else scripts.push(plan.scripts)
-    const refusedRows = [...(ofRows?.refusals ?? []), ...nameRefusals.filter(({ packageId }) => packageId === id)]
+    const refusedRows = [...ofRows.refusals, ...nameRefusals.filter(({ packageId }) => packageId === id)]
     failures.push(...refusedRows.map((refusal) => packageFailure(pkg, refusal)))
     failures.push(
       ...leftOut
@@ -167,7 +167,7 @@ function* steps({
     )
     const ofPackage = failures.filter(({ packageId }) => packageId === id)
     failures.push(...definitionFailures({ bound: requirePackage(project, id), catalog }, ofPackage))
-    assets.set(id, ofRows?.entries ?? [])
+    assets.set(id, ofRows.entries)
     if (code === undefined) continue
     const subjects = [{ kind: 'package', packageId: id } as const]
     failures.push(...code.errors.map((error) => packageFailure(pkg, { error, subjects })))

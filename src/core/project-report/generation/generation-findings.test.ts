@@ -361,6 +361,14 @@ test('an error at the same place that has nothing to do with it explains no fail
   expect(toldOf({ game: { types } }).errors).toEqual(['typeDefinition refTargetUnset dt_Hero', 'generation dt_Hero'])
 })
 
+test('a type that is refused hides nothing that is wrong in rows of its package', () => {
+  const { types, rows } = items({ Item: { red: { level: 'high' } } })
+  expect(toldOf({ game: { types: { ...types, ItemId: {} }, rows } })).toEqual({
+    codes: ['codegen.fileCollision', 'codegen.assetDeliveryValueInvalid'],
+    errors: ['cell cell dt_Item', 'generation dt_Item'],
+  })
+})
+
 test('after an edit elsewhere the findings are the same ones', () => {
   const found = (count: string) => {
     const project = buildProject({
