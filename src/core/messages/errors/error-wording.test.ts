@@ -102,6 +102,18 @@ test('a class that is called like a device of Windows is no word of C#', async (
   expect(headlineOf('class')).toBe('"class" is a word of C#. Enter another name.')
 })
 
+test('a deployment that fails in simple mode tells it without words for programmers', async () => {
+  const translate = await strictTranslator('en')
+  const { errorLine } = errorWordingIn({
+    translations: (key, params) => translate(key, { context: 'simple', ...params }),
+  })
+  const carried = ['stack', 'status', 'project', 'region', 'source', 'length', 'limit', 'repair']
+  const params = Object.fromEntries(carried.map((name) => [name, 'x']))
+  const codes = Object.values(DeployUiErrorCode).filter((code) => typeof code === 'string')
+  const failures = [tooLarge, ...codes.map((code) => DisplayError.adapter(code, '', { params }))]
+  expect(failures.map(errorLine).filter((line) => /stack|template|deploy|package/i.test(line))).toEqual([])
+})
+
 test.each(LANGUAGES)('every refused edit says why, and what to do (%s)', async (language) => {
   const { errorParts } = errorWordingIn({ translations: await strictTranslator(language) })
   for (const code of REFUSAL_CODES) {

@@ -213,9 +213,10 @@ function adapterParts(t: Translate, error: AdapterError): ErrorParts {
  * Where the backend says how long to wait, people read it instead of "a moment". Where it says nothing at all, nobody is
  * asked to correct what it reports.
  */
-function variantOf({ params: { seconds } = {} }: AdapterError, reasons: readonly string[]): MessageContext {
+function variantOf({ code, params: { seconds } = {} }: AdapterError, reasons: readonly string[]): MessageContext {
   if (typeof seconds === 'number') return { context: 'retryAfter', count: seconds }
-  return reasons.length === 0 ? { context: 'withoutReasons' } : {}
+  // Any other error keeps the words of the mode in which people are.
+  return code === 'REQUEST_REJECTED' && reasons.length === 0 ? { context: 'withoutReasons' } : {}
 }
 
 const labelTexts = (t: Translate, { labelParams = {}, params }: AdapterError): MessageContext =>
