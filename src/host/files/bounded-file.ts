@@ -25,6 +25,15 @@ export const PROJECT_FILE_FORMS: Readonly<
 
 export type ProjectFileReadFailure = { readonly kind: 'not_found' | 'io_error'; readonly cause: Error }
 
+export class FileTooLargeError extends Error {
+  readonly maxBytes: number
+
+  constructor(message: string, maxBytes: number) {
+    super(message)
+    this.maxBytes = maxBytes
+  }
+}
+
 type ReadObserver = (path: string, file: RegularFile) => void
 
 const observers = new AsyncLocalStorage<ReadObserver>()
@@ -40,18 +49,20 @@ export function readBoundedProjectFile(path: string, kind: ProjectFileKind): Res
     return Result.failure({ kind: errorCode(file) === 'ENOENT' ? 'not_found' : 'io_error', cause: file })
   }
   if (file.kind === 'failure') {
-    const fault = file.error === 'tooLarge' ? `has more than ${maxBytes} bytes` : 'is a link, a folder or a device'
-    return refused(`${label} must be a bounded regular file, but it ${fault}`)
+    const rule = `${label} must be a bounded regular file, but it`
+    return file.error === 'tooLarge'
+      ? refused(new FileTooLargeError(`${rule} has more than ${maxBytes} bytes`, maxBytes))
+      : refused(new Error(`${rule} is a link, a folder or a device`))
   }
   const { bytes, status } = file.value
-  if (!ReadBoundary.admits(path, status)) return refused(`${label} lies outside the folders that may be read`)
+  if (!ReadBoundary.admits(path, status))
+    return refused(new Error(`${label} lies outside the folders that may be read`))
   observers.getStore()?.(path, file.value)
   // Whatever is no text would be read as something else, and the next save would store that.
-  return isUtf8(bytes) ? Result.success(UTF_8.decode(bytes)) : refused(`${label} must be UTF-8 text`)
+  return isUtf8(bytes) ? Result.success(UTF_8.decode(bytes)) : refused(new Error(`${label} must be UTF-8 text`))
 }
 
-const refused = (reason: string): Failure<ProjectFileReadFailure> =>
-  Result.failure({ kind: 'io_error', cause: new Error(reason) })
+const refused = (cause: Error): Failure<ProjectFileReadFailure> => Result.failure({ kind: 'io_error', cause })
 
 function tryReading(path: string, maxBytes: number): ReturnType<typeof readRegularFile> | Error {
   try {

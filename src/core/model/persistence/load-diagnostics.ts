@@ -90,6 +90,15 @@ export const ProjectLoadDiagnostics = {
     cause,
   }),
 
+  fileTooLarge: (
+    path: string,
+    message: string,
+    read: { message: string; maxBytes: number },
+  ): ProjectLoadDiagnostic => ({
+    ...localized('io_error', [path], message, 'fileTooLarge', { path, limit: String(read.maxBytes) }),
+    cause: read.message,
+  }),
+
   parseError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
     ...localized('parse_error', paths, message, 'fileDamaged', { path: paths[0] }),
     cause,

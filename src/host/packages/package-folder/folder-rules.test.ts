@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FileTooLargeError } from '#host/files/bounded-file.ts'
 import { notRead } from './folder-rules.ts'
 
 test.each([
@@ -12,5 +13,15 @@ test.each([
     paths: [path],
     message: `Failed to read /duel: ${code}: no`,
     localization: { messageKey: `validation:adapters.project.load.${key}` },
+  })
+})
+
+test('a file that is too large is told with what may be read', () => {
+  const error = new FileTooLargeError('too large', 1024)
+  expect(notRead('/duel/a.njk', 'Failed to read /duel/a.njk', error)).toMatchObject({
+    localization: {
+      messageKey: 'validation:adapters.project.load.fileTooLarge',
+      params: { path: '/duel/a.njk', limit: '1024' },
+    },
   })
 })

@@ -5,6 +5,7 @@ import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
+import { FileTooLargeError } from '#host/files/bounded-file.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
@@ -37,6 +38,7 @@ export function listFolder(path: string, label: string): Result<readonly FolderE
 export function notRead(path: string, subject: string, error: unknown): ProjectLoadDiagnostic {
   const cause = asError(error).message
   const text = `${subject}: ${cause}`
+  if (error instanceof FileTooLargeError) return ProjectLoadDiagnostics.fileTooLarge(path, text, error)
   return fileFailureKindOf(error) === 'accessDenied'
     ? ProjectLoadDiagnostics.accessDenied([refusedPath(error) ?? path], text, cause)
     : ProjectLoadDiagnostics.ioError([path], text, cause)
