@@ -65,7 +65,10 @@ test('a file in the place of the directory stays, and the command names it', asy
   const dir = await savedProjectFolder(buildProject({ shop: {} }))
   const out = join(folder, 'code')
   writeFileSync(out, 'mine')
-  expect((await generate(dir, out)).err).toContain(`Move or rename ${out}`)
+  for (const path of [out, join(out, 'game')]) {
+    const err = expect.stringContaining(`${out} is a file. Choose the folder`)
+    expect(await generate(dir, path)).toMatchObject({ status: 2, err })
+  }
   expect(readFileSync(out, 'utf8')).toBe('mine')
 })
 

@@ -4,7 +4,12 @@ import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 
 /** Another --out helps. */
-const MISPLACED: ReadonlySet<UnityRefusal['kind']> = new Set(['insidePackages', 'insideUnityProject', 'filesMissing'])
+const MISPLACED: ReadonlySet<UnityRefusal['kind']> = new Set([
+  'folderIsFile',
+  'insidePackages',
+  'insideUnityProject',
+  'filesMissing',
+])
 
 /** Why a command has written nothing into the folder that it was given. */
 export function unityFolderRefusal(refusal: UnityRefusal): CliFailure {

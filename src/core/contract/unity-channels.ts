@@ -40,6 +40,8 @@ const unityRefusal = z.discriminatedUnion('kind', [
   // The folder
   z.strictObject({ kind: z.literal('filesMissing'), path: z.string(), files: names }),
   z.strictObject({ kind: z.literal('folderMissing'), path: z.string() }),
+  /** A file stands there, or in the place of a folder above. */
+  z.strictObject({ kind: z.literal('folderIsFile'), path: z.string() }),
   z.strictObject({ kind: z.literal('folderUnreadable'), path: z.string() }),
   /** The user has picked a folder inside a Unity project. */
   z.strictObject({ kind: z.literal('insideUnityProject'), path: z.string(), projectFolder: z.string() }),

@@ -7,6 +7,7 @@ import { isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { fileNameKey } from '#core/values/names/file-name.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { unlessGone } from '#host/files/file-failure-kind.ts'
 import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
 
@@ -86,7 +87,7 @@ const CARRIAGE_RETURN = 13
 
 /** As `generatedTextHash` of the text, for a file that others may delete meanwhile. */
 export function hashOfFile(path: string): string | undefined {
-  const bytes = unlessGone(() => readFileSync(path))
+  const bytes = unlessHuge(() => readFileSync(path))
   if (bytes === undefined) return undefined
   const text = bytes.includes(CARRIAGE_RETURN)
     ? Buffer.from(bytes.toString('latin1').replaceAll('\r\n', '\n'), 'latin1')
@@ -96,7 +97,17 @@ export function hashOfFile(path: string): string | undefined {
 
 /** The text beside a file or folder. */
 export const readMeta = (root: string, path: string): string | undefined =>
-  unlessGone(() => readFileSync(join(root, path + META_ENDING), 'utf8'))
+  unlessHuge(() => readFileSync(join(root, path + META_ENDING), 'utf8'))
+
+/** Nothing for a file that is gone, or larger than any that is generated or stands beside one. */
+function unlessHuge<T>(read: () => T): T | undefined {
+  try {
+    return unlessGone(read)
+  } catch (error) {
+    if (['ERR_FS_FILE_TOO_LARGE', 'ERR_STRING_TOO_LONG'].includes(errorCode(error) ?? '')) return undefined
+    throw error
+  }
+}
 
 /** Whether a file of people stands at a path now, or what stands beside one. */
 export function isMadeByPeople(root: string, path: string): boolean {

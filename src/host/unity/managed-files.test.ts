@@ -10,6 +10,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -154,6 +155,14 @@ test.each<[string, () => void, string[]]>([
       write('social/Guild.cs.meta', metaText('Guild.cs', '0123456789abcdef0123456789abcdef'))
     },
     ['social/Guild.cs'],
+  ],
+  [
+    'a file beside the script that is too large to be read',
+    () => {
+      write('social/Guild.cs.meta', '')
+      truncateSync(join(root, GENERATED, 'social/Guild.cs.meta'), 3 * 2 ** 30)
+    },
+    ['social/Guild.cs.meta'],
   ],
   ['a folder', () => write('social/Guild.cs/a.txt', ''), ['social/Guild.cs']],
   ['a file in place of a folder', () => write('social', ''), ['social']],

@@ -107,9 +107,7 @@ async function updateLocked(
 ): Promise<Step> {
   assertCurrent?.()
   const file = fileInPlaceOf(folder)
-  if (file !== undefined) {
-    return { kind: 'refused', refusal: { kind: 'filesInTheWay', folder: dirname(file), files: [file] } }
-  }
+  if (file !== undefined) return { kind: 'refused', refusal: { kind: 'folderIsFile', path: file } }
   try {
     mkdirSync(folder, { recursive: true })
   } catch (error) {

@@ -13,6 +13,7 @@ export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): r
       return [
         t('validation:unityRefusal.filesMissing', { folder: refusal.path, files: NameList.format(t, refusal.files) }),
       ]
+    case 'folderIsFile':
     case 'folderMissing':
     case 'folderUnreadable':
       return [t(`validation:unityRefusal.${refusal.kind}`, { folder: refusal.path })]
