@@ -313,7 +313,7 @@ const SAMPLES: Readonly<Record<GenerationCode, Sample | undefined>> = {
   },
   'codegen.assetMemberNameConflict': {
     faulty: parts('hero'),
-    errors: ['generation dt_Hero'],
+    errors: ['generation dt_Hero parts hero'],
     mended: parts('owner'),
   },
   'codegen.assetFileNameConflict': {
