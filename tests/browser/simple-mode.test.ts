@@ -228,6 +228,13 @@ describe.skipIf(!canOpenPages())('simple mode', { concurrent: true }, () => {
       .getByText(/reach it with the Unity project/)
       .waitFor()
   })
+  test('lists on "Publish" what the sidebar counts there, also without a Unity project', async ({ openGame }) => {
+    const codeTemplates = [{ outputFileName: 'Names.cs', templateSource: '{% if %}' }]
+    const { page } = await openGame({ rows: FIRST_ROWS, codeTemplates })
+    await page.getByTestId('nav-simple-publish').click()
+    await page.getByTestId('publish-unity').getByText('The files cannot be made yet').waitFor()
+  })
+
   test('keeps a table empty that is meant to be, until somebody has filled it', async ({ openGame, expect }) => {
     const { 'shop.Offer': _, ...rows } = FIRST_ROWS
     const { page, folder, openWindow } = await openGame({ rows })

@@ -38,5 +38,5 @@ type BoxedPageProps = { readonly children: ReactNode; readonly className?: strin
 
 /** Below the header of a page whose lists stand in frames. */
 export const BoxedPage = ({ children, className }: BoxedPageProps) => (
-  <div className={classNames('flex flex-col gap-6 p-4 @min-[560px]/page:p-8', className)}>{children}</div>
+  <div className={classNames('flex flex-col gap-6 break-words p-4 @min-[560px]/page:p-8', className)}>{children}</div>
 )

@@ -3,6 +3,7 @@ import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusa
 import { Button } from '#ui/kit/button.tsx'
 import { FactBox, FactLine } from '#ui/kit/layout/fact-box.tsx'
 import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
+import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
 import { useSimpleOnboardingCompletion } from '#ui/shell/simple/publication-store.ts'
 import { type BoxProps, Marked, momentOf, nextStepOf, ShowInAdvancedMode } from './facts.tsx'
 import { type UnityTrial, useUnityTrial } from './use-unity-trial.ts'
@@ -20,6 +21,8 @@ export function UnityProject({ shown, words }: BoxProps) {
         ? unityProject.displayPath
         : undefined
   const { unityUpdate } = useSimpleOnboardingCompletion()
+  // As the sidebar marks it, also where no update was tried yet.
+  const isRefused = useForecast('generation')?.forecast?.outcome === 'refused' || game.unity.state === 'refused'
   const codeRefusal = {
     key: 'refused',
     value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
@@ -31,7 +34,7 @@ export function UnityProject({ shown, words }: BoxProps) {
           key: line,
           value: <Marked mark="failed">{line}</Marked>,
         }))
-      : game.unity.state === 'refused'
+      : isRefused
         ? [codeRefusal]
         : []
   return (
