@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { useStore } from 'zustand'
 import type { LostSceneValue, RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import { placedText } from '#core/messages/findings/finding-places.ts'
 import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
@@ -10,6 +12,8 @@ import { assertNever } from '#core/values/invariant.ts'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { errorLinesOf } from '#ui/views/codegen/generation-lines.ts'
 import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
@@ -17,17 +21,23 @@ import type { FileUpdates, UpdateOutcome } from './use-file-updates.ts'
 
 type ResultProps = { readonly updates: FileUpdates }
 
-/** What the last update or export has done. Stands above the files until the next one. */
+/**
+ * What the last update or export has done. Stands above the files until the next one, without what has been mended in
+ * the project meanwhile.
+ */
 export function RunResult({ updates }: ResultProps) {
   const { outcome } = updates
+  const { project: generation } = useCSharpGeneration()
+  const { tabId } = useProjectPage()
+  const last = useStore(generation.last(tabId), ({ value }) => value)
   if (outcome === undefined) return null
   switch (outcome.kind) {
     case 'incomplete':
-      return <Incomplete {...outcome} />
+      return <Incomplete />
     case 'refused':
-      return <Refused {...outcome} />
+      return <Refused run={last ?? outcome.run} />
     case 'written':
-      return <Written {...outcome} retry={updates.retry} />
+      return <Written {...outcome} run={last ?? outcome.run} retry={updates.retry} />
     default:
       return assertNever(outcome)
   }
@@ -35,12 +45,14 @@ export function RunResult({ updates }: ResultProps) {
 
 type Of<Kind extends UpdateOutcome['kind']> = Extract<UpdateOutcome, { readonly kind: Kind }>
 
-function Incomplete({ gaps }: Of<'incomplete'>) {
+function Incomplete() {
   const t = useTranslate()
-  return <DeployLinesAlert severity="error" title={t('pages:codegen.result.refused')} lines={useGapLines(gaps)} />
+  const { tab } = useProjectPage()
+  const lines = useGapLines(projectGapsOf(tab.folder.loadProblems))
+  return <DeployLinesAlert severity="error" title={t('pages:codegen.result.refused')} lines={lines} />
 }
 
-function Refused({ run }: Of<'refused'>) {
+function Refused({ run }: Pick<Of<'refused'>, 'run'>) {
   const t = useTranslate()
   const names = useFindingNames(run.project)
   return (

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { LinkedUnityProject } from '#core/contract/unity-channels.ts'
-import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
 import { showError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
@@ -25,7 +24,7 @@ type Destination =
 /** What the last update or export has done. It stands until the next one. */
 export type UpdateOutcome =
   /** The project lacks something, and whoever wrote its files would delete those of what is missing. */
-  | { readonly kind: 'incomplete'; readonly gaps: readonly ProjectGap[] }
+  | { readonly kind: 'incomplete' }
   | { readonly kind: 'refused'; readonly run: FinishedRun }
   | {
       readonly kind: 'written'
@@ -108,7 +107,7 @@ async function writeProject(
   try {
     const read = await readProjectToDeploy({ tabId })
     if (read === undefined) return undefined
-    if (read.gaps.length > 0) return { kind: 'incomplete', gaps: read.gaps }
+    if (read.gaps.length > 0) return { kind: 'incomplete' }
     const run = await generation.start({ priority: true })
     if (run?.project !== read.project) {
       showWarning((t) => t('pages:codegen.edited'))
