@@ -83,6 +83,29 @@ test('what is wrong is told package by package, in the lines of a deployment, an
   })
 })
 
+const GUILD_MODEL = 'packages/guilds/master-data/md_guildModel/resource.json'
+
+test('a row that is not sent stands in no line of errors, which the total counts', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  const path = join(projectDir, GUILD_MODEL)
+  writeFileSync(path, readFileSync(path, 'utf8').replace('"prop_maxMembers"', '"id"'))
+  const lines = (await check(projectDir)).err.split('\n')
+  expect(lines.map((line) => line.match(/^\[\w+\] \w+|Rows: .*|The project.*/g)?.join(' '))).toEqual([
+    '[error] guilds Rows: clan, friends',
+    '[warning] guilds Rows: testing',
+    '[error] season Rows: festival',
+    'The project has 3 errors',
+  ])
+})
+
+test('an action that only the catalog lacks is a warning, as for a deployment', async () => {
+  const projectDir = forThisTest(copySampleProject())
+  const path = join(projectDir, 'packages/goods/master-data/md_offer/resource.json')
+  writeFileSync(path, readFileSync(path, 'utf8').replace('ConsumeItemSet', 'ConsumItemSet'))
+  const { status, err } = await check(projectDir)
+  expect({ status, err }).toEqual({ status: 0, err: expect.stringMatching(/^\[warning\] .* has no action "KvxInv/) })
+})
+
 test('a dependency that is not declared is one error, whatever is read through it', async () => {
   const projectDir = forThisTest(copySampleProject())
   const manifest = join(projectDir, 'packages/guilds/package.json')

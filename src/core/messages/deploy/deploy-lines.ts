@@ -47,20 +47,33 @@ export function deployLines(
   return { blocking: faultLines(blocking, names), others: faultLines(others, names), refusesFor }
 }
 
-/** Faults that read alike in one place are one line. */
+/** Faults that read alike in one place are one line. A row that has only a warning stands in no line of errors. */
 export function faultLines(faults: readonly DeployFault[], names: FindingNames): readonly DeployLine[] {
   const misspelt = new Set(faults.flatMap((fault) => meantPlace(fault, names)))
-  const lines = new Map<string, { readonly line: DeployLine; readonly rows: Map<string, DeployLineRow> }>()
+  const lines = new Map<string, JoinedFaults>()
   for (const { source, tier, rows, place } of faults) {
     const where = placeText(place, names, 'project')
     if (misspelt.has(where)) continue
     const text = textLine(faultText(source, place, names), names.t)
-    const key = `${where} ${text}`
+    const errorKey = `error ${where} ${text}`
+    const key = `${tier} ${where} ${text}`
     const finding = source.kind === 'finding' ? source.finding : undefined
-    const found = entryOf(lines, key, () => ({ line: { key, tier, text, place, rows: [], finding }, rows: new Map() }))
+    const line: DeployLine = { key, tier, text, place, rows: [], finding }
+    const found = entryOf(lines, key, () => ({ line, errorKey, rows: new Map() }))
     for (const row of rows) entryOf(found.rows, rowKeyOf(row), () => ({ id: row.inside.instanceId, place: row }))
   }
-  return Array.from(lines.values(), ({ line, rows }) => ({ ...line, rows: [...rows.values()] }))
+  return Array.from(lines.values()).flatMap(({ line, errorKey, rows }) => {
+    const error = line.key === errorKey ? undefined : lines.get(errorKey)
+    const untold = Array.from(rows).flatMap(([key, row]) => (error?.rows.has(key) ? [] : [row]))
+    return error !== undefined && untold.length === 0 ? [] : [{ ...line, rows: untold }]
+  })
+}
+
+type JoinedFaults = {
+  readonly line: DeployLine
+  /** Of the errors that say the same there. */
+  readonly errorKey: string
+  readonly rows: Map<string, DeployLineRow>
 }
 
 /** A field or an argument is not missing where it only stands under a misspelt name. */

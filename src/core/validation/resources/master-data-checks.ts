@@ -169,7 +169,6 @@ function isOfRows(source: MasterDataProblemSource): boolean {
 const ERRORS_OF_ROWS: ReadonlySet<BindingValidationError['code']> = new Set([
   'bindingTypeIncompatible',
   'keyBindingMissing',
-  'unknownAction',
   'valueTypeMismatch',
 ])
 
@@ -188,6 +187,8 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
   switch (source.kind) {
     case 'bindingError': {
       const { issue } = source
+      // The backend may know more actions than the catalog: a deployment warns of them, and sends them.
+      if (issue.code === 'unknownAction') return 'warning'
       return issue.code === 'transformInvalid' && isOfCalledTransform(issue.transformError) ? 'warning' : 'error'
     }
     case 'programPlacement':
