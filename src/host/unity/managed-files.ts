@@ -57,9 +57,6 @@ export async function writeManagedFiles(
   assertCurrent: () => void = () => {},
 ): Promise<Result<readonly FailedFile[], UnityRefusal>> {
   const staging = stagingFolderIn(plan.root)
-  // Those of killed runs; Unity may have made its folder since.
-  for (const folder of [staging, join(plan.root, STAGING_FOLDER)]) rmSync(folder, { recursive: true, force: true })
-  if (changesNothing(plan)) return Result.success([])
   let file = STAGING_FOLDER
   function* stageTexts(): Generator<undefined, void, void> {
     mkdirSync(staging)
@@ -70,6 +67,9 @@ export async function writeManagedFiles(
     }
   }
   try {
+    // Those of killed runs; Unity may have made its folder since.
+    for (const folder of [staging, join(plan.root, STAGING_FOLDER)]) rmSync(folder, WITH_ALL)
+    if (changesNothing(plan)) return Result.success([])
     await inSlices(stageTexts())
     assertCurrent()
     return Result.success(await inSlices(putInPlace(plan, staging)))
@@ -78,7 +78,17 @@ export async function writeManagedFiles(
     if (reason === 'other') throw error
     return Result.failure({ kind: 'fileNotWritten', file, reason })
   } finally {
-    rmSync(staging, { recursive: true, force: true })
+    removeStaging(staging)
+  }
+}
+
+const WITH_ALL = { recursive: true, force: true, maxRetries: 3 } as const
+
+function removeStaging(staging: string): void {
+  try {
+    rmSync(staging, WITH_ALL)
+  } catch {
+    // A virus scanner holds a file in there. All others are in their places, and the next run removes what is left.
   }
 }
 

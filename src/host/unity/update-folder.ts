@@ -7,6 +7,7 @@ import type {
   RemovedScriptReferences,
   UnityRefusal,
 } from '#core/contract/unity-channels.ts'
+import { Result } from '#core/values/result.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
@@ -124,7 +125,7 @@ async function updateLocked(
     return { kind: 'refused', refusal: { kind: 'folderBusy', message, localization: { messageKey, params } } }
   }
   const { value } = await lock.value.hold(async (): Promise<Step> => {
-    const planned = await inSlices(planManagedFiles(folder, files))
+    const planned = await planUnlessHeld(folder, files)
     if (planned.kind === 'failure') return { kind: 'refused', refusal: planned.error }
     const plan = planned.value
     const hashes = missingTexts(plan, textOf)
@@ -156,6 +157,21 @@ async function updateLocked(
     return { kind: 'written', reply, removed: [...removed, ...plan.replaced], scripts }
   })
   return value
+}
+
+/** Virus scanners and programs that keep folders in step hold files for a while, also against readers. */
+async function planUnlessHeld(
+  folder: string,
+  files: readonly GeneratedFileEntry[],
+): Promise<Result<GeneratedFilesPlan, UnityRefusal>> {
+  try {
+    return await inSlices(planManagedFiles(folder, files))
+  } catch (error) {
+    const reason = fileFailureKindOf(error)
+    const file = error instanceof Error && 'path' in error ? error.path : undefined
+    if (reason === 'other' || typeof file !== 'string') throw error
+    return Result.failure({ kind: 'fileUnreadable', file, reason })
+  }
 }
 
 /** The folder may have to be made, and the one in which it lies. */
