@@ -13,6 +13,7 @@ import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
+import { gameWithFeatures } from '#fixtures/shipped-features.ts'
 import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 import { readOnlyRemedy } from './read-only-remedy.ts'
@@ -247,6 +248,15 @@ test('of a package that nobody can edit here the first line says how it is repla
     'core cannot be edited here: package remove --package core --target-package game --dir guilds takes it out of the ' +
       'project, and package add --npm @guilds/core --target-package game --dir guilds then brings in the newest version',
   )
+})
+
+test('nobody is told to remove a package that only waits for rows', async () => {
+  const projectDir = forThisTest(await savedProjectFolder(await gameWithFeatures()))
+  const { status, err } = await check(projectDir)
+  expect({ status, lines: err.split('\n') }).toEqual({
+    status: 0,
+    lines: ['items', 'shop'].map((id) => expect.stringMatching(`^\\[warning\\] ${id}: .* Add rows\\.$`)),
+  })
 })
 
 /** Of some 1,700 spoilt copies. With 1, all are tried, which takes minutes. */

@@ -109,7 +109,16 @@ function ownDiagnostics({ ownFaults }: ProjectReport, checked: CheckedProject): 
   ]
 }
 
-type PackageLines = { readonly packageId: PackageId; readonly lines: readonly DeployLine[] }
+type PackageLines = {
+  readonly packageId: PackageId
+  readonly lines: readonly DeployLine[]
+  /** The first line asks for another version of the package, when it cannot be edited here. */
+  readonly needsEdit: boolean
+}
+
+/** Any package can add rows. */
+const lacksRows = ({ source }: DeployFault): boolean =>
+  source.kind === 'warning' && source.warning.kind === 'namespaceWithoutMasterData'
 
 /** Errors first. What only a deployment doubts stands in the package in which it is mended, whichever sends it. */
 function linesOfPackages(checked: CheckedProject, run: GenerationOutcome): readonly PackageLines[] {
@@ -125,18 +134,28 @@ function linesOfPackages(checked: CheckedProject, run: GenerationOutcome): reado
     return [...faultsOfFindings(subjects.flatMap(findingsOf)), ...others]
   }).flat()
   const ofTier = (tier: ValidationTier): readonly DeployFault[] => found.filter((fault) => fault.tier === tier)
-  const lines = faultLines([...ofTier('error'), ...ofTier('warning')], names)
+  const [withoutRows, others] = [
+    ofTier('warning').filter(lacksRows),
+    ofTier('warning').filter((one) => !lacksRows(one)),
+  ]
+  const ofEdits = [...ofTier('error'), ...others]
+  const lines = faultLines([...ofEdits, ...withoutRows], names)
   const byPackage = Map.groupBy(lines, ({ place }) => place.subject.packageId)
-  return Array.from(project, ({ id }) => ({ packageId: id, lines: byPackage.get(id) ?? [] }))
+  const toEdit = new Set(ofEdits.map(({ place }) => place.subject.packageId))
+  return Array.from(project, ({ id }) => ({
+    packageId: id,
+    lines: byPackage.get(id) ?? [],
+    needsEdit: toEdit.has(id),
+  }))
 }
 
 function packageDiagnostics(
-  { packageId, lines }: PackageLines,
+  { packageId, lines, needsEdit }: PackageLines,
   checked: CheckedProject,
   limit = lines.length,
 ): readonly CliDiagnostic[] {
   const names = namesIn(checked)
-  const remedy = readOnlyRemedy(checked.data.project, packageId, checked.context)
+  const remedy = needsEdit ? readOnlyRemedy(checked.data.project, packageId, checked.context) : undefined
   const shown = lines.slice(0, limit).map((line, index): CliDiagnostic => {
     const text = `${packageId}: ${deployLineText(line, names, 'package')}`
     const isFirst = index === 0 && remedy !== undefined
