@@ -74,6 +74,8 @@ export type NameLookups = {
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** What could hold the resource, if the project had it. */
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** The resource above whose parent was probably meant to be another one. */
+  readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly hasTransforms: () => boolean
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
@@ -109,6 +111,8 @@ export type FindingNames = {
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** What could hold the resource, if the project had it. */
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** The resource above whose parent was probably meant to be another one. */
+  readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   /** Whether the project has any action transform. */
   readonly hasTransforms: () => boolean
@@ -183,6 +187,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     },
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
     parentModelsFor: (packageId, id) => lookups.parentModelsFor?.(packageId, id) ?? [],
+    misplacedAbove: (subject) => lookups.misplacedAbove?.(subject),
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     hasTransforms: () => lookups.hasTransforms?.() ?? true,
     subject(subject) {

@@ -12,6 +12,7 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { translateFindings } from './english-findings.ts'
 import { namesForDraft } from './finding-names.ts'
@@ -72,6 +73,20 @@ function toldOf(project: Project, present = project) {
     return subjects.flatMap(findingsOf).map((finding) => findingLine(finding, names))
   })
 }
+
+test('of resources in a circle the misplaced one is named to the others', () => {
+  const masterData = {
+    Quests: namedResource('quest/Namespace', 'quests'),
+    Easy: namedResource('quest/QuestGroupModel', 'easy', 'Stage'),
+    Stage: namedResource('quest/QuestModel', 'stage', 'Easy'),
+  }
+  expect(toldOf(buildProject({ game: { masterData } }))).toEqual([
+    [
+      'The resource stands below itself. Change the parent to "quests".',
+      'The resource stands below itself. Change the parent of "easy" first.',
+    ],
+  ])
+})
 
 test('an extension of another one that reaches no type is not told that this one is gone', () => {
   const ring = buildProject({

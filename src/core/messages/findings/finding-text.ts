@@ -61,7 +61,9 @@ export function mendableText(
   // Rows are added in one's own packages, whichever has the type.
   const isMendedHere = text.remedy === names.t('validation:remedy.addRows')
   const remedy =
-    (isMendedHere ? undefined : remedyFromOutside(place, names)) ?? remedyForMisspelling(place, names, argument)
+    (isMendedHere ? undefined : remedyFromOutside(place, names)) ??
+    remedyForMisspelling(place, names, argument) ??
+    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyAbove(place, names) : undefined)
   return remedy === undefined ? text : { ...text, remedy }
 }
 
@@ -108,6 +110,12 @@ function remedyForMisspelling(
 ): string | undefined {
   const meant = names.nearest(place, argument)
   return meant && names.t(`validation:remedy.${meant.remedy}`, { name: meant.label })
+}
+
+/** A resource may stand right, below one that does not. */
+function remedyAbove({ subject }: FindingPlace, names: FindingNames): string | undefined {
+  const name = names.misplacedAbove(subject)
+  return name === undefined ? undefined : names.t('validation:remedy.changeParentOf', { name })
 }
 
 /** A field that needs a value and has none at all. */

@@ -18,7 +18,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { ResourceId } from '#core/model/references/parent-ref.ts'
+import { ancestorsOf, type ResourceId } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { obviousProperty, propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
@@ -195,6 +195,18 @@ function lookupsOf(named: NamedProject): NameLookups {
             note: service.displayName,
           }),
         )
+    },
+    misplacedAbove(subject) {
+      const { catalog } = named
+      const resources = structure.get(subject.packageId)?.masterDataResources
+      const resource = subject.kind === 'masterDataResource' ? resources?.get(subject.resourceId) : undefined
+      if (catalog === undefined || resources === undefined || resource === undefined) return undefined
+      const misplaced = ancestorsOf(resources, resource).ancestors.find(
+        ({ id }) =>
+          nearestNameAt({ subject: { ...subject, kind: 'masterDataResource', resourceId: id } }, { structure, catalog })
+            ?.kind === 'parent',
+      )
+      return misplaced && lookups.resource(subject.packageId, misplaced.id)
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     hasTransforms: () => Array.from(structure.values()).some(({ actionTransforms }) => !actionTransforms.isEmpty),
