@@ -4,6 +4,7 @@ import { join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Result } from '#core/values/result.ts'
 import { cliHost } from '#fixtures/cli-host.ts'
+import { whileHeld } from '#fixtures/held-file.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { assembleCatalogForCommand } from './catalog.ts'
@@ -126,6 +127,12 @@ test.each<[string, () => void, RegExp]>([
 ])('%s is told with its place and the way out', async (_, damage, message) => {
   damage()
   expect(await load()).toMatchObject({ error: { message: expect.stringMatching(message) } })
+})
+
+test('nobody is asked to correct or restore a file that another program holds', async () => {
+  const failed = await whileHeld(join(projectDir, 'packages/roles/package.json'), load)
+  const message = /roles\/package\.json: EBUSY[^\n]*\n {2}Close the programs that use it[^\n]*$/
+  expect(failed).toMatchObject({ error: { message: expect.stringMatching(message) } })
 })
 
 test('a package in a folder that may not be read is told with the option that allows it', async () => {
