@@ -74,6 +74,8 @@ const isOfCodeAlone = ({ family, subject, source }: Finding, { project, catalog 
     case 'typeIssue':
       return OF_CLASSES.has(source.kind)
     case 'cell': {
+      const { cause } = source
+      if ('readBy' in cause) return cause.readBy === 'generation'
       const { pkg } = requirePackage(project, subject.packageId)
       return cellReaderOf({ project, catalog, pkg, type: source.rowType })(source).readBy === 'generation'
     }

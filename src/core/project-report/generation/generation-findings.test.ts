@@ -369,6 +369,15 @@ test('a type that is refused hides nothing that is wrong in rows of its package'
   })
 })
 
+test.each([
+  ['the only row of its type', { singleEntry: true, properties: { level: inAssets('int32') } }],
+  ['a row with a key', { key: ['code'], properties: { code: inAssets('string'), level: inAssets('int32') } }],
+])('%s keeps the code back while it has another ID than the game looks for', (_, Hero) => {
+  const game = (id: string) => ({ game: { types: { Hero }, rows: { Hero: { [id]: { code: 'Hero', level: 1 } } } } })
+  expect(toldOf(game('ann'))).toMatchObject({ codes: ['codegen.assetDeliveryValueInvalid'] })
+  expect(toldOf(game('Hero'))).toMatchObject({ codes: [] })
+})
+
 test('after an edit elsewhere the findings are the same ones', () => {
   const found = (count: string) => {
     const project = buildProject({

@@ -62,8 +62,15 @@ export function inlineAssetGateFailures(
 const supplierOf = ({ overriddenBy, authorPackageId }: ComposedRow, propertyId: PropertyId): PackageId =>
   overriddenBy.get(propertyId) ?? authorPackageId
 
-function isInAsset({ propertyId, element }: GradedCellError, { propertyIds, listPath }: InlineAssetGate): boolean {
-  if (listPath.length === 0) return element === undefined && propertyIds.has(propertyId)
+function isInAsset(
+  { propertyId, element, cause }: GradedCellError,
+  { propertyIds, listPath }: InlineAssetGate,
+): boolean {
+  if (listPath.length === 0) {
+    // The game finds an asset by the id of its row.
+    const isOfId = 'readBy' in cause && cause.readBy === 'generation'
+    return element === undefined && (propertyIds.has(propertyId) || isOfId)
+  }
   const isInList = sameLists(element?.path ?? [], listPath)
   return isInList && (element?.propertyId === undefined || propertyIds.has(element.propertyId))
 }
