@@ -84,19 +84,21 @@ const KEPT_BACK = ''
 
 function revisionOf({ packageId, preparation }: DeployProjectEntry): readonly (readonly [PackageId, string])[] {
   if (preparation.kind === 'noResources') return []
-  return [
-    [packageId, preparation.kind === 'ready' ? templateRevision(packageId, preparation.template.yaml) : KEPT_BACK],
-  ]
+  return [[packageId, preparation.kind === 'ready' ? templateRevision(packageId, preparation.template) : KEPT_BACK]]
 }
 
-/** Texts stay the same over most edits, and comparing them takes far less than their hash. */
-const lastTexts = new Map<PackageId, { readonly yaml: string; readonly revision: string }>()
+type SentText = { readonly yaml: string }
+
+/**
+ * Texts stay the same over most edits, and comparing them takes far less than their hash. They are large, and go with
+ * their project.
+ */
+const lastTexts = new Map<PackageId, { readonly sent: WeakRef<SentText>; readonly revision: string }>()
 
 /** The same for the same text, whenever and wherever it was made. */
-export function templateRevision(packageId: PackageId, yaml: string): string {
+export function templateRevision(packageId: PackageId, sent: SentText): string {
   const last = lastTexts.get(packageId)
-  if (last?.yaml === yaml) return last.revision
-  const revision = textHash(yaml)
-  lastTexts.set(packageId, { yaml, revision })
+  const revision = last?.sent.deref()?.yaml === sent.yaml ? last.revision : textHash(sent.yaml)
+  lastTexts.set(packageId, { sent: new WeakRef(sent), revision })
   return revision
 }

@@ -57,10 +57,11 @@ export const WINDOW_SERVICES: DeployFlowServices = {
     if (projectPath !== undefined) deployTargets().rememberTarget(projectPath, target)
   },
 
-  noteArrival(owner, target, { packageId, yaml }) {
+  noteArrival(owner, target, sent) {
     const projectPath = pathOf(owner)
     if (projectPath === undefined) return
-    const revision = templateRevision(packageId, yaml)
+    const { packageId } = sent
+    const revision = templateRevision(packageId, sent)
     recordDeployment(projectPath, { target, packageId, revision, at: new Date().toISOString() })
   },
 }
