@@ -5,11 +5,9 @@ import { planUpdate } from '#core/editing/packages/feature-sources.ts'
 import { planUpdatable, withUpdatedFeature } from '#core/editing/packages/feature-updates.ts'
 import { simpleHostOf } from '#core/editing/simple-mode/simple-tables.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
-import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { updateDependency } from '#ui/pages/package/overview/dependency-changes.ts'
 import { addFeature } from '#ui/pages/packages/add/add-feature.ts'
 import { showAdditionWarnings } from '#ui/pages/packages/add/show-warnings.tsx'
@@ -17,6 +15,7 @@ import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { loadPackages } from '#ui/shell/registry/package-load-reply.ts'
 import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
+import { type UpdateOutcome, updateInTurn } from './update-in-turn.ts'
 
 type FeatureActions = {
   /** The feature that is being added or updated. */
@@ -59,33 +58,13 @@ export function useFeatures(features: FeatureIndex, nameOf: (featureId: PackageI
       }),
     update: (featureIds) =>
       void run(featureIds[0] ?? '', async () => {
-        const lines: LateText[] = []
-        let hasFailed = false
-        for (const featureId of featureIds) {
-          const name = nameOf(featureId)
-          const outcome = await updateFeature(project, features.get(featureId))
-          if (outcome === null) return
-          if (outcome.kind === 'success') {
-            if (outcome.value.isNewer) lines.push((t) => t('pages:simple.catalog.updated', { name }))
-          } else {
-            const { error } = outcome
-            hasFailed = true
-            lines.push((t, words) =>
-              t('pages:simple.catalog.updateFailed', { name, reason: words.errorParts(error).headline }),
-            )
-          }
-        }
-        const text: LateText = (t, words) =>
-          [...(hasFailed ? [] : [t('pages:simple.catalog.upToDate')]), ...lines.map((line) => line(t, words))].join(
-            '\n',
-          )
-        if (hasFailed) showWarning(text)
-        else showSuccess(text)
+        const update = (featureId: PackageId) => updateFeature(project, features.get(featureId))
+        const told = await updateInTurn(featureIds, { nameOf, update })
+        if (told?.hasFailed) showWarning(told.text)
+        else if (told) showSuccess(told.text)
       }),
   }
 }
-
-type UpdateOutcome = Result<{ readonly isNewer: boolean }, DisplayError> | null
 
 async function updateFeature(shown: Project, feature: Feature | undefined): Promise<UpdateOutcome> {
   if (feature === undefined) return null
