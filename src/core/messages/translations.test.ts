@@ -26,6 +26,17 @@ test('a name does not turn round the text in which it stands', () => {
   expect(createTranslator('en')('pages:hooks.project.saved', { name })).toBe('gnp.exe was saved')
 })
 
+test('what keeps a game from being published is said in simple mode without words for programmers', () => {
+  const { blocked, held } = ENGLISH_TEXTS.dialogs.kvxDeployAllConfirm
+  // Simple mode always publishes all features.
+  const { deployAll: _, ...heldThere } = held
+  const texts: Readonly<Record<string, string>> = { ...blocked, ...heldThere }
+  const inSimpleMode = Object.keys(texts)
+    .filter((key) => !key.includes('_simple'))
+    .map((key) => texts[key.replace(/(_one|_other)?$/, '_simple$1')] ?? texts[key])
+  expect(inSimpleMode.filter((text) => /stack|namespace|package(?!s?}})/i.test(text ?? ''))).toEqual([])
+})
+
 test('a window that changes its language loads the texts of the new one', async () => {
   const translations = await loadTranslations('ja')
   expect(translations.t('common:button.close')).toBe('閉じる')
