@@ -24,6 +24,7 @@ import { PropertyType } from '#core/values/types/property-type.ts'
 import { actionSourceOf } from './action-sources.ts'
 import { decodeBranchesOf } from './branch-groups.ts'
 import { type MadeType, madeTypeOf } from './made-types.ts'
+import { isTakenFromAbove } from './taken-below.ts'
 
 /** A resource whose rows are actions in a list of the master's record. */
 type ActionRows = { readonly resource: FedMaster; readonly childTypeId: DomainTypeId }
@@ -129,8 +130,11 @@ function decodedPropertiesOf(
   const analyzed = analyzeResourceRestorability(pkg, bound.resource, catalog)
   if (analyzed.kind === 'failure') return refuse('restorabilityFailed')
   const units = analyzed.value.filter(
-    ({ actionProperty, sourceCoordinate, sourcePropertyId }) =>
-      actionProperty === undefined && isOwnRows(child.type, sourceCoordinate) && sourcePropertyId !== reference.id,
+    (unit) =>
+      unit.actionProperty === undefined &&
+      isOwnRows(child.type, unit.sourceCoordinate) &&
+      !isTakenFromAbove(unit) &&
+      unit.sourcePropertyId !== reference.id,
   )
   const byProperty = Map.groupBy(units, ({ sourcePropertyId }) => sourcePropertyId)
   const properties = []

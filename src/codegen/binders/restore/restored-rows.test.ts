@@ -4,8 +4,8 @@ import { draftPackageBinders } from '#codegen/binders/plan/draft-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { mountPathOf } from '#fixtures/short-form/references.ts'
-import { namedResource } from '#fixtures/short-form/resources.ts'
+import { bindingFromAbove, mountPathOf } from '#fixtures/short-form/references.ts'
+import { namedResource, type ShortBindings } from '#fixtures/short-form/resources.ts'
 
 const resultOf = (game: ShortPackage, typeName: string) =>
   draftPackageBinders(planningOf(buildProject({ game }), realCatalog, 'Game'), PackageId.trusted('game')).find(
@@ -53,6 +53,52 @@ test.each([
   )
   expect(told).toEqual(refusal ?? [])
   expect(data?.childRestorationLists).toHaveLength(refusal ? 0 : 1)
+})
+
+/** Each quest gives what its chapter says. */
+const chapters = (chapter: ShortBindings, quest: ShortBindings): ShortPackage => ({
+  types: {
+    Chapter: { properties: { gift: 'string' } },
+    Quest: { properties: { chapter: 'ref Chapter' } },
+  },
+  masterData: {
+    Story: namedResource('quest/Namespace', 'story'),
+    Chapters: {
+      model: 'quest/QuestGroupModel',
+      parent: 'Story',
+      mount: 'Chapter',
+      bindings: { name: 'Chapter.id', ...chapter },
+    },
+    Quests: {
+      model: 'quest/QuestModel',
+      parent: 'Chapters.quests.0',
+      mount: 'Quest',
+      bindings: { name: 'Quest.id', ...quest },
+      groups: {
+        firstCompleteAcquireActions: {
+          action: 'KvxInventory:AcquireItemSetByUserId',
+          request: { itemName: bindingFromAbove('Chapters', 'Chapter.gift'), acquireCount: 'static 1' },
+        },
+      },
+    },
+  },
+})
+
+test.each<[string, ShortBindings, ShortBindings, readonly string[]]>([
+  ['nothing else brings it back', {}, {}, ['gift']],
+  ['the record of the row has it too', { metadata: 'Chapter.gift' }, {}, []],
+  ['a field below writes it back', {}, { metadata: bindingFromAbove('Chapters', 'Chapter.gift') }, []],
+])('a value that only actions of rows below send is told: %s', (_, chapter, quest, lost) => {
+  const result = resultOf(chapters(chapter, quest), 'Chapter')
+  const warnings = result?.kind === 'ok' ? result.data.warnings : undefined
+  expect(warnings).toEqual(
+    lost.map((propertyName) => ({
+      kind: 'propertyNotRestorable',
+      resource: { sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_Quests' },
+      propertyName,
+      reason: { kind: 'takenFromAbove' },
+    })),
+  )
 })
 
 /** What a quest gives becomes a list of gifts. */

@@ -11,6 +11,7 @@ const REASONS: Readonly<Record<RestorabilityReason['kind'], TextBelow<'findings:
   notAlwaysSent: 'notAlwaysSent',
   sentTwice: 'sentTwice',
   storedActionsFirst: 'fixedActions',
+  takenFromAbove: 'rowBelow',
   nestedCarrierNotCopied: 'insideAction',
   nestedValueNotRead: 'insideAction',
   nestedActionCount: 'severalInside',

@@ -33,6 +33,8 @@ export type RestorabilityReason =
     }
   /** Where nothing replaces the actions of the rows, the game could take one of those for another. */
   | { readonly kind: 'storedActionsFirst' }
+  /** The action belongs to a row below, and the game looks for values of that row alone. */
+  | { readonly kind: 'takenFromAbove' }
   | { readonly kind: 'nestedCarrierNotCopied' | 'nestedValueNotRead'; readonly carrierParameterName: string }
   | { readonly kind: 'nestedActionCount'; readonly carrierParameterName: string; readonly actionCount: number }
   | {

@@ -3,19 +3,15 @@ import type { OutputParameterMapping } from '#core/model/action-transforms/outpu
 import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { ActionProgram, type ConcreteProgram, type DomainPropertyProgram } from '#core/model/bindings/action-program.ts'
-import { type BindingSource, isDependencyResource } from '#core/model/bindings/binding-source.ts'
+import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type {
   OwnPropertySource,
   TransformArgument,
   TransformInvocation,
 } from '#core/model/bindings/transform-invocation.ts'
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
-import { mountedSiteEffectiveProperties, mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
-import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { resolveParentScopeAncestor } from '#core/rows/binding-analysis/sources/source-scopes.ts'
-import { planParentRowScope } from '#core/rows/row-scopes/parent-row-scope.ts'
 import { ExpandedOutput } from '#core/transforms/requests/delegation-materialisation.ts'
 import { ActionTransformResolver } from '#core/transforms/requests/transform-expansion.ts'
 import {
@@ -34,14 +30,12 @@ import {
   prepareRestorabilityAnalysis,
   type TransformUnresolved,
 } from './prepared-calls.ts'
+import { type CalledFor, rowsAt, staysInRow, type ValueFromAbove, valuesFromAbove } from './rows-above.ts'
 
 export type RestorabilityFailure =
   | TransformUnresolved
   /** Nobody knows whose properties the arguments mean. */
   | { readonly kind: 'mountedRowSourceNotFound'; readonly mountPathKey: string }
-
-/** The rows whose properties a call hands on. */
-type CalledFor = { readonly coordinate: RowSourceCoordinate; readonly properties: EffectiveProperties }
 
 type SentCall = {
   readonly call: PreparedCall
@@ -56,14 +50,7 @@ export type ActionField = {
   readonly calls: readonly SentCall[]
   /** The actions that rows store stand in front. */
   readonly hasStoredActions: boolean
-}
-
-/** Those that the resource reads. */
-function mountedRowsOf(bound: ProjectPackage, resource: MasterDataResource): CalledFor | undefined {
-  const mount = bound.resolveEffectiveMountPath(resource)
-  const site = mount && bound.resolveMountPathToSite(mount)
-  const coordinate = site && mountedSiteRowSourceCoordinate(site)
-  return coordinate && { coordinate, properties: mountedSiteEffectiveProperties(site) }
+  readonly fromAbove: readonly ValueFromAbove[]
 }
 
 /** The actions that the programs of a resource send, by the field that takes them. */
@@ -73,12 +60,14 @@ export function actionFieldsOf(
   catalog: Catalog,
 ): Result<readonly ActionField[], RestorabilityFailure> {
   const model = catalog.getModelFor(resource.location)
+  const mount = bound.resolveEffectiveMountPath(resource)
   const reading: ProgramReading = {
     bound,
     resource,
+    catalog,
     resolver: new ActionTransformResolver({ project: bound.project, rootPkg: bound.pkg, catalog }),
-    mount: bound.resolveEffectiveMountPath(resource),
-    rows: mountedRowsOf(bound, resource),
+    mount,
+    rows: rowsAt(bound, mount),
   }
   const sites = MasterDataResource.programScopes(resource).flatMap(({ scope, program }) => {
     const actionProperty = scope.kind === 'actionProperty' ? scope.propertyName : undefined
@@ -94,6 +83,7 @@ export function actionFieldsOf(
         ...(actionProperty === undefined ? {} : { actionProperty }),
         calls: found.flatMap(({ calls }) => calls),
         hasStoredActions: found.some(({ hasStoredActions }) => hasStoredActions),
+        fromAbove: programs.flatMap(({ program }) => valuesFromAbove(program, reading)),
       }),
     ),
   )
@@ -102,6 +92,7 @@ export function actionFieldsOf(
 type ProgramReading = {
   readonly bound: ProjectPackage
   readonly resource: MasterDataResource
+  readonly catalog: Catalog
   readonly resolver: ActionTransformResolver
   readonly mount: MountPath | undefined
   readonly rows: CalledFor | undefined
@@ -154,17 +145,6 @@ function ownPropertyOf(source: BindingSource, reading: ProgramReading): Property
   const isOwn =
     MountPath.equals(terminal.mountPath, mount) || bound.mountRootKey(terminal.mountPath) === bound.mountRootKey(mount)
   return isOwn && staysInRow(source, reading) ? terminal.propertyId : undefined
-}
-
-/** A resource above can read the very same row. */
-function staysInRow(source: BindingSource, { bound, resource, resolver: { catalog } }: ProgramReading): boolean {
-  if (source.scopes.length === 0) return true
-  if (source.scopes.some(isDependencyResource)) return false
-  const { masterDataResources } = bound.pkg
-  const above = resolveParentScopeAncestor({ source, masterDataResources })
-  if (above.kind === 'failure' || above.value === undefined) return false
-  const rows = planParentRowScope({ resource, ancestor: above.value, bound, catalog })
-  return rows.kind === 'success' && rows.value.kind === 'sameRow'
 }
 
 /** What is read of other rows tells nothing of this one, like what only the game knows. */
@@ -225,7 +205,7 @@ function concreteCall({ actionName, requestBindings }: ConcreteProgram, reading:
 function laidCalls(program: DomainPropertyProgram, reading: ProgramReading): ProgramCalls {
   const { bound, resource, resolver } = reading
   const resolution = materializeResolutions(resource, bound).find(({ target }) => target.program === program)
-  // Other rows of a parent are read where these are sent.
+  // Other rows above get nothing back from here.
   if (resolution === undefined || program.source === undefined || !staysInRow(program.source, reading)) {
     return Result.success({ calls: [], hasStoredActions: true })
   }

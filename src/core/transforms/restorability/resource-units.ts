@@ -31,7 +31,7 @@ export type RestorabilityUnit = RestorabilityVerdict & {
 
 const unitsOfResources = new WeakChainCache<Result<readonly RestorabilityUnit[], RestorabilityFailure>>()
 
-/** For the rows that the resource reads. */
+/** For the rows that the resource reads, its own and those above. */
 export function analyzeResourceRestorability(
   bound: ProjectPackage,
   resource: MasterDataResource,
@@ -62,18 +62,18 @@ function rowsStandOf(
 }
 
 function unitsOfField(
-  { actionProperty, calls, hasStoredActions }: ActionField,
+  { actionProperty, calls, hasStoredActions, fromAbove }: ActionField,
   { id: resourceId }: MasterDataResource,
   rowsStand: SentAmong['rowsStand'],
 ): readonly RestorabilityUnit[] {
-  return calls.flatMap(({ call, rows, isTransform }, index) => {
+  const field = { resourceId, ...(actionProperty === undefined ? {} : { actionProperty }) }
+  const ofRows = calls.flatMap(({ call, rows, isTransform }, index) => {
     if (rows === undefined) return []
     const others = calls.filter((_, other) => other !== index).map((other) => other.call)
     return decideTransformArguments(call, { others, rowsStand, isOptional: false }).map(
       ({ propertyId, parameterName, ...verdict }): RestorabilityUnit => ({
         ...(hasStoredActions ? notRestorable({ kind: 'storedActionsFirst' }) : verdict),
-        resourceId,
-        ...(actionProperty === undefined ? {} : { actionProperty }),
+        ...field,
         sourceCoordinate: rows.coordinate,
         sourcePropertyId: propertyId,
         sourcePropertyName: rows.properties.byId.get(propertyId)?.name,
@@ -81,4 +81,14 @@ function unitsOfField(
       }),
     )
   })
+  const ofRowsAbove = fromAbove.map(
+    ({ rows, propertyId }): RestorabilityUnit => ({
+      ...notRestorable({ kind: 'takenFromAbove' }),
+      ...field,
+      sourceCoordinate: rows.coordinate,
+      sourcePropertyId: propertyId,
+      sourcePropertyName: rows.properties.byId.get(propertyId)?.name,
+    }),
+  )
+  return [...ofRows, ...ofRowsAbove]
 }

@@ -46,7 +46,7 @@ type Members = {
 
 const boundWith = (transforms: ShortPackage['transforms'], { groups, others }: Members) => {
   const core: ShortPackage = {
-    types: { Offer: { properties } },
+    types: { Offer: { properties }, Prize: { properties: { offer: 'ref Offer' } } },
     transforms,
     masterData: { ...marketResources(groups), ...others },
   }
@@ -217,7 +217,8 @@ test('an action that other elements of its list could have sent tells nothing', 
 
 test.each<[string, Partial<ShortMasterData>, object]>([
   ['the row itself', {}, { count: ['acquireCount'] }],
-  ['another row', { mount: 'Offer', rowSelection: { kind: 'allRows' } }, {}],
+  ['no other row', { mount: 'Offer', rowSelection: { kind: 'allRows' } }, { count: ['takenFromAbove'] }],
+  ['no row of another type', { mount: 'Prize' }, { count: ['takenFromAbove'] }],
 ])('a value that an action takes from the resource above comes back to %s', (_, rows, expected) => {
   const program = gives('static iron', 'static 1')
   const request = { ...program.request, acquireCount: bindingFromAbove('Offers', 'Offer.count') }
