@@ -8,7 +8,7 @@ import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import { findingKey } from '#core/validation/identities/finding-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
-import { type ProjectFault, type ReportedProject, runFaultsOf } from './project-faults.ts'
+import { gapsBesideDependencies, type ProjectFault, type ReportedProject, runFaultsOf } from './project-faults.ts'
 
 export type Operation = 'deploy' | 'generation'
 
@@ -38,8 +38,9 @@ export function forecastOf(question: Question): Forecast | undefined {
 
 /** The run itself is the judgement: nobody writes code of a project that lacks something. */
 function generationForecast(project: Project, load: readonly Diagnostic[], run: GenerationOutcome): Forecast {
+  const gaps = run.kind === 'failure' ? gapsBesideDependencies(project, load) : projectGapsOf(load)
   const refusals: readonly ProjectFault[] = [
-    ...projectGapsOf(load).map((gap): ProjectFault => ({ kind: 'gap', gap })),
+    ...gaps.map((gap): ProjectFault => ({ kind: 'gap', gap })),
     ...runFaultsOf(run),
     ...(run.kind === 'failure' ? run.failures.map((failure): ProjectFault => ({ kind: 'failure', failure })) : []),
   ]

@@ -35,11 +35,16 @@ export type ProjectFault =
 /** What is wrong with a project as a whole, and is told by none of its packages. */
 export type OwnFault = Extract<ProjectFault, { readonly kind: 'gap' | 'stackName' | 'run' }>
 
-export function ownFaultsOf({ project, load, run }: Omit<ReportedProject, 'catalog'>): readonly OwnFault[] {
+/** Without the packages that others lack: these tell it. */
+export function gapsBesideDependencies(project: Project, load: readonly Diagnostic[]): readonly ProjectGap[] {
   const missing = new Set<string>(
     project.structure.dependencies.missingDependencies.map(({ dependency }) => dependency.packageId),
   )
-  const gaps = projectGapsOf(load).filter(({ packageId }) => packageId === undefined || !missing.has(packageId))
+  return projectGapsOf(load).filter(({ packageId }) => packageId === undefined || !missing.has(packageId))
+}
+
+export function ownFaultsOf({ project, load, run }: Omit<ReportedProject, 'catalog'>): readonly OwnFault[] {
+  const gaps = gapsBesideDependencies(project, load)
   // Nothing has to be built for that: the name stays wrong while other errors keep the package from being sent.
   const stacks = Array.from(project, ({ id, name, masterDataResources }) => ({
     packageId: id,

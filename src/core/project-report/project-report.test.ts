@@ -128,8 +128,11 @@ test('the code is refused for a package that could not be read, and there is non
     outcomeOf({ core: { types: { System: {} } } }),
     outcomeOf({ core: {} }),
   ]).toEqual(['passes', 'refused', 'refused', 'nothingToRun'])
+  // A package that is missing is one fault, whoever tells it.
+  const project = buildProject({ core: { types, on: ['shared'] } })
+  const run = executeGeneration({ project, catalog, syntax, templateParser: undefined })
+  expect(forecastOf({ project, catalog, load: [missing], run, operation: 'generation' }).refusals).toHaveLength(1)
   // Only a run can tell.
-  const project = buildProject({ core: { types } })
   expect(forecastOf({ project, catalog, load: NOTHING_REPORTED, operation: 'generation' })).toBeUndefined()
 })
 

@@ -5,6 +5,7 @@ import type { DeployLine, DeployLines } from '#core/messages/deploy/deploy-lines
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
 import type { ShownAround } from '#core/messages/findings/finding-places.ts'
 import { textLine } from '#core/messages/findings/wording-table.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { Finding } from '#core/validation/packages/findings.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
@@ -15,6 +16,7 @@ import { useFindingNames, useFindingWordingOf } from '#ui/shell/hooks/use-findin
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 export type PreparedPackage = { readonly packageId: PackageId; readonly preparation: DeployTemplatePreparation }
 
@@ -73,6 +75,16 @@ export function useOtherErrors(
     for (const { message } of blocking) lines.delete(message)
     return [...lines.values()]
   }, [validation, blocking, refusesFor, findingLines, deployLineIn])
+}
+
+/** While something of a project could not be loaded, nothing of it is deployed, whatever errors there are. */
+export function useOtherErrorsTitle({ blocking }: Pick<ShownDeployLines, 'blocking'>): TextKey {
+  const hasGaps = useWorkspaceStore(({ tabs, activeTabId }) => {
+    const loadProblems = tabs.get(activeTabId ?? '')?.folder.loadProblems ?? []
+    return loadProblems.length > 0
+  })
+  if (blocking.length > 0) return 'pages:deploy.otherErrorsTitle'
+  return hasGaps ? 'pages:deploy.errorsTitle' : 'pages:deploy.toleratedErrorsTitle'
 }
 
 /** The same for several packages, which the lines name. What keeps several back is told once. */

@@ -6,7 +6,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { useOtherErrors, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useOtherErrors, useOtherErrorsTitle, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { useTemplatePieces } from './template-text.tsx'
 import { type PackageDeployPreview, usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -69,12 +69,13 @@ function PreviewMark({ packageId, preview: { sendPreparation } }: PreviewMarkPro
   const t = useTranslate()
   const lines = useShownDeployLines({ packageId, preparation: sendPreparation })
   const { blocking, others } = lines
-  const tolerated = useOtherErrors(packageId, lines)
-  if (blocking.length > 0 || tolerated.length > 0) {
+  const otherErrors = useOtherErrors(packageId, lines)
+  const otherErrorsTitle = useOtherErrorsTitle(lines)
+  if (blocking.length > 0 || otherErrors.length > 0) {
     const [title, told] =
       blocking.length > 0
         ? (['pages:deploy.blockingErrorsTitle', blocking] as const)
-        : (['pages:deploy.toleratedErrorsTitle', tolerated] as const)
+        : ([otherErrorsTitle, otherErrors] as const)
     const details = told.slice(0, MAX_TOLD_LINES).map(({ message }) => message)
     return <TreeMark severity="error" summary={t(title)} details={details} />
   }

@@ -18,7 +18,7 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { DeployExportOutcome } from '#ui/views/deploy/export/export-outcome.tsx'
 import type { useDeployTemplateExport } from '#ui/views/deploy/export/use-template-export.ts'
-import { useOtherErrors, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useOtherErrors, useOtherErrorsTitle, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { TemplateText } from './template-text.tsx'
 import { usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -138,7 +138,7 @@ function PackageDeployWarnings({ pkg, preparation }: PackageDeployWarningsProps)
   const lines = useShownDeployLines({ packageId: pkg.id, preparation })
   const { blocking, others } = lines
   const errors = useOtherErrors(pkg.id, lines)
-  const errorsTitle = t(blocking.length > 0 ? 'pages:deploy.otherErrorsTitle' : 'pages:deploy.toleratedErrorsTitle')
+  const errorsTitle = t(useOtherErrorsTitle(lines))
   const told = new Set(errors.map(({ message }) => message))
   const warnings = others.filter(({ message }) => !told.has(message))
   return (
