@@ -249,7 +249,7 @@ export class PackageFolderReader {
     }
     const content = this.#readFile(part, resourceFile.path, masterDataFile)
     if (content === undefined) return undefined
-    if (typeof content.id === 'string' && content.id !== folder.name) {
+    if (typeof content.id === 'string' && content.id !== '' && content.id !== folder.name) {
       const message = `Directory name "${folder.name}" doesn't match resource id "${content.id}"`
       const text = { key: 'resourceFolderName', params: { path: folder.path, resourceId: content.id } } as const
       this.#report(part, ProjectLoadDiagnostics.resourceDirNameMismatch([folder.path], message, text))

@@ -145,6 +145,13 @@ test.each<[string, () => void, readonly string[]]>([
     ],
   ],
   [
+    'a resource with an empty ID, after which no folder can be named',
+    () => edit('master-data/md_items/resource.json', '"md_items"', '""'),
+    [
+      'The master data resource for shop/ItemModel ./master-data/md_items/resource.json cannot be read: ["id"]: "" was ',
+    ],
+  ],
+  [
     'rows in the wrong folders',
     () => {
       const [row, owner] = ['{}', 'instances/authored/p-base']
