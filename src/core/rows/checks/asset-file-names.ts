@@ -47,7 +47,8 @@ const LONGEST_NAME_BYTES = 200
 /** Ids that differ only in letter case, or in signs that no file name holds, give one name. */
 export function assetFileNameOf(rowId: string): string {
   const name = toSafeFileName(rowId)
-  if (new TextEncoder().encode(name).length > LONGEST_NAME_BYTES) {
+  // No letter takes more than three bytes for each of its code units.
+  if (name.length * 3 > LONGEST_NAME_BYTES && new TextEncoder().encode(name).length > LONGEST_NAME_BYTES) {
     return `${Array.from(name).slice(0, 40).join('')}-${textHash(name).slice(0, 16)}`
   }
   // Rows may be called like the devices of Windows, files may not.
@@ -100,23 +101,32 @@ function assetTypeOf(emission: ModelEmission): AssetType | undefined {
 }
 
 const refusalsOfRows = new WeakChainCache<readonly AssetFileNameRefusal[]>()
+const groupsOfRows = new WeakChainCache<readonly AssetFileNameGroup[]>()
 
 /** The same objects as long as the rows and their ids stay. */
 function refusalsOfType(project: Project, type: AssetType): readonly AssetFileNameRefusal[] {
-  const { emission, canonicalType } = type
+  const { emission, canonicalType, ofRows, slots } = type
   const { packageId } = emission.snapshot.resolved
   if (project.typeIndex.typeIdentity(canonicalType).deployKey.kind === 'contested') return []
   const selection = composeDeployRows(project, canonicalType)
   if (selection.kind !== 'selected') return []
   const { rows } = selection.composition
   const { identities } = canonicalDeployIdentities(project, requirePackage(project, packageId).pkg, canonicalType, rows)
-  return cachedComputeWeakChain(refusalsOfRows, [type, identities, rows], '', () => {
-    const sent = identities.sentRows.flatMap(({ instance, originalInstance, inputIndex }) => {
+  const sentRows = (): readonly SentRow[] =>
+    identities.sentRows.flatMap(({ instance, originalInstance, inputIndex }) => {
       const authorPackageId = rows[inputIndex]?.authorPackageId
       return authorPackageId === undefined ? [] : [{ instance, storedId: originalInstance.id, authorPackageId }]
     })
-    return refusalsAmong(sent, type)
-  })
+  // An edit of types gives new ones for all, and leaves their rows.
+  const groups = ofRows
+    ? cachedComputeWeakChain(groupsOfRows, [identities, rows], '', () =>
+        groupsOf(sentRows().map(({ instance, ...row }) => ({ ...row, rowId: instance.id }))),
+      )
+    : []
+  if (groups.length === 0 && slots.length === 0) return []
+  return cachedComputeWeakChain(refusalsOfRows, [type, identities, rows], '', () =>
+    refusalsAmong(slots.length === 0 ? [] : sentRows(), groups, type),
+  )
 }
 
 type SentRow = {
@@ -127,13 +137,13 @@ type SentRow = {
 
 function refusalsAmong(
   sent: readonly SentRow[],
-  { emission, ofRows, slots }: AssetType,
+  ofRows: readonly AssetFileNameGroup[],
+  { emission, slots }: AssetType,
 ): readonly AssetFileNameRefusal[] {
   const { snapshot, emitTypeName: typeName } = emission
   const { host } = snapshot.resolved
-  const rowIds = ofRows ? sent.map(({ instance, ...row }) => ({ ...row, rowId: instance.id })) : []
   const refusals = [
-    { type: host, typeName, propertyIds: [], propertyNames: [], groups: groupsOf(rowIds) },
+    { type: host, typeName, propertyIds: [], propertyNames: [], groups: ofRows },
     ...slots.map((slot) => ({
       type: host,
       typeName,
