@@ -56,8 +56,13 @@ export function focusNextRegion(step: 1 | -1): void {
     present === null
       ? reachable.findLastIndex(({ region }) => region.matches(PAGE))
       : reachable.findIndex(({ region }) => region === present)
-  const next = index === -1 ? (step === 1 ? 0 : -1) : (index + step) % reachable.length
-  reachable.at(next)?.entry?.focus()
+  const first = index === -1 ? (step === 1 ? 0 : -1) : index + step
+  // A notice that is just going takes no focus any more.
+  for (let tried = 0; tried < reachable.length; tried += 1) {
+    const entry = reachable.at((first + tried * step) % reachable.length)?.entry
+    entry?.focus()
+    if (entry !== undefined && document.activeElement === entry) return
+  }
 }
 
 function entryOf(region: Element): HTMLElement | undefined {
