@@ -6,10 +6,9 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { BoxedList, BoxedPage } from '#ui/kit/layout/boxed-list.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { EnvironmentSignIn } from '#ui/pages/simple/publish/environment.tsx'
+import { UpdateResult } from '#ui/pages/simple/publish/update-result.tsx'
 import { tableAddress } from '#ui/pages/simple/tables/table-urls.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import { RunResult } from '#ui/views/codegen/update/run-result.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { type SimpleWords, useSimpleWords } from './simple-words.ts'
 import { StepLine } from './step-line.tsx'
@@ -41,10 +40,7 @@ export function SimpleHomePage() {
                 />
               ))}
             </BoxedList>
-            <div className="flex max-w-160 flex-col gap-3 empty:hidden">
-              <RunResult updates={shown.updates} />
-            </div>
-            <EnvironmentSignIn />
+            <UpdateResult updates={shown.updates} />
           </BoxedPage>
         )}
       </main>

@@ -3,10 +3,9 @@ import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useSimpleWords } from '#ui/pages/simple/simple-words.ts'
 import { useSimpleGame } from '#ui/pages/simple/use-simple-game.ts'
-import { RunResult } from '#ui/views/codegen/update/run-result.tsx'
-import { EnvironmentSignIn } from './environment.tsx'
 import { GameData } from './game-data-box.tsx'
 import { UnityProject } from './unity-box.tsx'
+import { UpdateResult } from './update-result.tsx'
 
 /** Brings the game to its players: its data to the server, its files into the Unity project. */
 export function SimplePublishPage() {
@@ -21,10 +20,7 @@ export function SimplePublishPage() {
           <BoxedPage>
             <GameData shown={shown} words={words} />
             <UnityProject shown={shown} words={words} />
-            <div className="flex max-w-160 flex-col gap-3 empty:hidden">
-              <RunResult updates={shown.updates} />
-            </div>
-            <EnvironmentSignIn />
+            <UpdateResult updates={shown.updates} />
           </BoxedPage>
         )}
       </main>
