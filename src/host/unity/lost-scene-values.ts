@@ -35,9 +35,10 @@ export function* outdatedScripts(
       found.push({ path: file.path, guid: file.guid, fields: new Map(gone.map((name) => [name, 'all'])) })
     } else if (file.path.endsWith('.json')) {
       const manifest = keyValuesOf(texts.after)
-      const path = `${folderOf(file.path)}/${manifest?.handler}.cs`
+      if (manifest === undefined) continue
+      const path = `${folderOf(file.path)}/${manifest.handler}.cs`
       const handler = files.find(({ fileName }) => fileName === path)
-      if (manifest && handler) found.push({ path, guid: handler.guid, fields: goneValues(texts.before, manifest) })
+      if (handler) found.push({ path, guid: handler.guid, fields: goneValues(texts.before, manifest) })
     }
   }
   return found.filter(({ fields }) => fields.size > 0)

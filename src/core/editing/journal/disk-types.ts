@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { withChangedPackages } from '#core/editing/packages/changed-packages.ts'
 import type { Language } from '#core/messages/language.ts'
 import { type DomainPropertyType, elementSchemaOf } from '#core/model/domain-types/properties/property-tree.ts'
 import {
@@ -6,7 +7,7 @@ import {
   type InstanceValues,
   OverlayDomainInstance,
 } from '#core/model/instances/instance-records.ts'
-import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import { EditablePackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -32,13 +33,10 @@ export function replaysInNewTypes(before: Project, disk: Project, language: Lang
   if (retyped.length === 0) return (replay) => replay
   return (replay) => (project, catalog) =>
     Result.map(replay(project, catalog), (edited) =>
-      Array.from(edited).reduce((current, pkg) => {
+      withChangedPackages(edited, (own, pkg) => {
         const found = project.getPackage(pkg.id)
-        const own = editablePackageFromPackage(pkg)
-        if (pkg === found || own.kind === 'failure') return current
-        const converted = retyped.reduce((next, each) => withNewTypes(next, found, each, language), own.value)
-        return Result.unwrapInvariant(current.withReplacedPackage(converted), 'the project holds its packages')
-      }, edited),
+        return pkg === found ? own : retyped.reduce((next, each) => withNewTypes(next, found, each, language), own)
+      }),
     )
 }
 
@@ -46,15 +44,12 @@ export function replaysInNewTypes(before: Project, disk: Project, language: Lang
 export const inTypesOf = (other: Project, project: Project, language: Language): Project =>
   retypedProperties(project, other).reduce(
     (edited, { rowType, types }) =>
-      Array.from(edited).reduce((current, pkg) => {
-        const own = editablePackageFromPackage(pkg)
-        if (own.kind === 'failure') return current
-        const converted = Array.from(types).reduce(
+      withChangedPackages(edited, (own) =>
+        Array.from(types).reduce(
           (next, [id, type]) => withChangedValues(next, rowType, id, (value) => convertedCell(value, type, language)),
-          own.value,
-        )
-        return Result.unwrapInvariant(current.withReplacedPackage(converted), 'the project holds its packages')
-      }, edited),
+          own,
+        ),
+      ),
     project,
   )
 
@@ -95,7 +90,10 @@ function withNewTypes(
       return next === value ? [] : [[id, next] as const]
     })
     if (changes.length === 0) return values
-    return new Map([...values, ...changes].filter(([id]) => !isOwn || new Map(changes).get(id) !== null))
+    const next = new Map([...values, ...changes])
+    // A change of another package's row can say that a cell is empty; a row of its own just lacks it.
+    for (const [id, value] of changes) if (isOwn && value === null) next.delete(id)
+    return next
   }
   const rows = pkg.authoredInstances.getByType(rowType).rows.flatMap((row) => {
     const before = found?.authoredInstances.get(row.rowKey)

@@ -1,3 +1,4 @@
+import { withChangedPackages } from '#core/editing/packages/changed-packages.ts'
 import type { Language } from '#core/messages/language.ts'
 import { computeLocalizedDisplayEntry, lettersOf } from '#core/messages/localized-entry.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
@@ -33,7 +34,6 @@ import {
   authoringPropertyTypeInput,
   type PropertyTypeInput,
 } from '#core/model/domain-types/properties/property-type-input.ts'
-import { editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import { commitPackageMutation, type PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
@@ -221,14 +221,11 @@ function withReadableValues(
   if (type === undefined) return project
   const rowType = project.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
   const convert = (value: StaticValue) => convertedCell(value, type, language)
-  return Array.from(project).reduce((edited, pkg) => {
-    const editable = editablePackageFromPackage(pkg)
-    if (editable.kind === 'failure') return edited
-    const converted = withChangedValues(editable.value, rowType, first, (value) =>
+  return withChangedPackages(project, (own) =>
+    withChangedValues(own, rowType, first, (value) =>
       further.length === 0 ? convert(value) : withChangedMember(value, further, convert),
-    )
-    return Result.unwrapInvariant(edited.withReplacedPackage(converted), 'the project holds its packages')
-  }, project)
+    ),
+  )
 }
 
 type ConvertedProperty = { readonly propertyId: PropertyId; readonly language: Language }
