@@ -12,13 +12,7 @@ import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DiagnosticsDetailContent } from '#ui/shell/frame/diagnostics-detail-content.tsx'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import {
-  closeNoticeDialog,
-  keepHiddenChanges,
-  presentLoadProblems,
-  strayFilesIn,
-  useNoticeDialog,
-} from './disk-changes-notice.ts'
+import { closeNoticeDialog, keepHiddenChanges, strayFilesIn, useNoticeDialog } from './disk-changes-notice.ts'
 import { presentHiddenChanges } from './hidden-changes.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
@@ -39,7 +33,7 @@ export function NoticeDialogs() {
     case 'loadProblems':
       return (
         <Dialog open onOpenChange={closeNoticeDialog}>
-          <DiagnosticsDetailContent diagnostics={presentLoadProblems(tab)} />
+          <DiagnosticsDetailContent diagnostics={tab.folder.loadProblems} />
         </Dialog>
       )
     case 'hiddenChanges': {
