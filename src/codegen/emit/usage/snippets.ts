@@ -1,5 +1,5 @@
 /** Examples that a game programmer copies. Each is left out where it would not compile as it stands. */
-import { isCSharpKeyword, toCamelCase } from '#codegen/csharp-text/identifiers.ts'
+import { toCamelCase } from '#codegen/csharp-text/identifiers.ts'
 import { CANCELLATION_PARAMETER, KVX_PARAMETER, SESSION_PARAMETER } from '#codegen/csharp-text/signatures.ts'
 import {
   binderSurfaceNames,
@@ -22,11 +22,6 @@ export const usageSnippets = (context: GeneratedUsageContext): readonly UsageSni
 
 const CALLER_NAMES = ['kvx', 'session', 'Debug']
 
-const localBase = (typeName: string): string => {
-  const name = toCamelCase(typeName)
-  return isCSharpKeyword(name) ? `${name}Row` : name
-}
-
 const declarationsOf = (usage: readonly UsageArgument[]): readonly string[] =>
   usage.flatMap(({ declaration }) => declaration ?? [])
 
@@ -39,7 +34,7 @@ function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | unde
   if (!hasIdentitySurface(context) || parentScopesOf(binder).length > 0) return undefined
   const { typeName } = binder
   const locals = new LocalNames(CALLER_NAMES)
-  const row = locals.take(localBase(typeName), 'Row')
+  const row = locals.take(toCamelCase(typeName), 'Row')
   const usage = planGeneratedMethodUsage(binder.createAsyncParameters, context, locals)
   if (usage === undefined) return undefined
   const declarations = declarationsOf(usage)
@@ -76,8 +71,8 @@ function buildCollectionSnippet(context: GeneratedUsageContext): UsageSnippet | 
   if (names === undefined && collection.overlayMount?.kind !== 'mountable') return undefined
   const method = names?.create ?? 'CreateFromOverlayAsync'
   const locals = new LocalNames(CALLER_NAMES)
-  const rows = locals.take(`${localBase(typeName)}s`, 'Collection')
-  const row = locals.take(localBase(typeName), 'Row')
+  const rows = locals.take(`${toCamelCase(typeName)}s`, 'Collection')
+  const row = locals.take(toCamelCase(typeName), 'Row')
   const parameters = [KVX_PARAMETER, SESSION_PARAMETER, ...collection.constructorParameters, CANCELLATION_PARAMETER]
   const usage = planGeneratedMethodUsage(parameters, context, locals)
   if (usage === undefined) return undefined
@@ -113,7 +108,7 @@ function buildUnitySnippet(context: GeneratedUsageContext): UsageSnippet | undef
   if (!hasFiles || !hasIdentitySurface(context) || !loadsByItself(context)) return undefined
   const locals = new LocalNames(CALLER_NAMES)
   const handler = locals.take('listHandler', 'Component')
-  const row = locals.take(localBase(typeName), 'Row')
+  const row = locals.take(toCamelCase(typeName), 'Row')
   const { listHandler: listHandlerTypeName } = handlerSurfaceNames(typeName)
   return {
     id: 'unity',
