@@ -8,6 +8,7 @@ import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
+import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
@@ -74,10 +75,11 @@ function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'s
 /** What people have to mend in Unity; nobody was asked before. */
 function sceneWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
   if (reply.kind !== 'success' && reply.kind !== 'partialSuccess') return []
-  const { removedScriptReferences, lostSceneValues } = reply
+  const { removedScriptReferences, lostSceneValues, renewedMetas } = reply
   const texts = [
     ...(removedScriptReferences ? [removedScriptsText(removedScriptReferences, translateFindings)] : []),
     ...(lostSceneValues ? [lostSceneValuesText(lostSceneValues, translateFindings)] : []),
+    ...(renewedMetas ? [renewedMetasText(renewedMetas, translateFindings)] : []),
   ]
   return texts.map(({ title, items }) => ({ severity: 'warning', message: [title, ...items].join('\n  ') }))
 }

@@ -36,6 +36,17 @@ const manifestProblem = z.discriminatedUnion('kind', [
 /** What is wrong with the list of a Unity project's packages. */
 export type UnityManifestProblem = Readonly<z.output<typeof manifestProblem>>
 
+const replacedGuid = z.strictObject({
+  /** A generated file beside which Unity had made a ".meta" file of its own. */
+  file: z.string(),
+  from: z.string(),
+  to: z.string(),
+  /** Scenes, prefabs and assets that know the file by the former GUID, and lose it. */
+  referencedBy: names,
+})
+
+export type ReplacedGuid = Readonly<z.output<typeof replacedGuid>>
+
 const unityRefusal = z.discriminatedUnion('kind', [
   // The folder
   z.strictObject({ kind: z.literal('filesMissing'), path: z.string(), files: names }),
@@ -57,8 +68,14 @@ const unityRefusal = z.discriminatedUnion('kind', [
   /** The backend tells nothing with which a game could sign in. */
   z.strictObject({ kind: z.literal('credentialsMissing'), stackName: z.string() }),
   // Its files
-  /** Files that are not generated stand where generated ones belong. */
-  z.strictObject({ kind: z.literal('filesInTheWay'), folder: z.string(), files: names }),
+  /** Files that people may have written or changed stand where generated ones belong. */
+  z.strictObject({
+    kind: z.literal('filesInTheWay'),
+    files: names,
+    /** Those that were generated once, and have lost the ".meta" file that would show it. */
+    generated: names,
+    replacedGuids: z.array(replacedGuid).readonly(),
+  }),
   /** Generated files lie outside of their folder. Unity would find each of them twice. */
   z.strictObject({ kind: z.literal('movedOut'), folder: z.string(), files: names }),
   z.strictObject({ kind: z.literal('writeProtected'), files: names }),
@@ -110,6 +127,11 @@ const lostSceneValue = z.strictObject({
 
 export type LostSceneValue = Readonly<z.output<typeof lostSceneValue>>
 
+const renewedMetas = z.strictObject({ count: z.int(), replacedGuids: z.array(replacedGuid).readonly() })
+
+/** Generated files that were there without their ".meta" files, or with others. They have their own again. */
+export type RenewedMetas = Readonly<z.output<typeof renewedMetas>>
+
 const written = {
   targetDir: z.string(),
   /** Of the run, changed or not. */
@@ -118,6 +140,7 @@ const written = {
   removedFiles: names,
   removedScriptReferences: removedScriptReferences.optional(),
   lostSceneValues: z.array(lostSceneValue).readonly().optional(),
+  renewedMetas: renewedMetas.optional(),
   /** Packages that the code needs, and that the user has to add in Unity. */
   packagesToAdd: names,
 }

@@ -53,7 +53,7 @@ export async function writeUnityEnvironmentAsset(
   const path = join(folder, ENVIRONMENT_FILE)
   const status = statusOf(path)
   if (status !== undefined && !status.isFile()) {
-    return Result.failure({ kind: 'filesInTheWay', folder: 'Assets', files: [ENVIRONMENT_FILE] })
+    return Result.failure({ kind: 'filesInTheWay', files: [ENVIRONMENT_FILE], generated: [], replacedGuids: [] })
   }
   if (isWriteProtected(path)) return Result.failure({ kind: 'writeProtected', files: [ENVIRONMENT_FILE] })
   try {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
-import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
+import { guidInMeta, META_ENDING } from '#codegen/emit/layout/meta-text.ts'
 import { isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
@@ -10,10 +10,9 @@ import { fileNameKey } from '#core/values/names/file-name.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { unlessGone } from '#host/files/file-failure-kind.ts'
 import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
+import { stagedMetas } from './staging-folder.ts'
 
 type EntryKind = 'file' | 'folder' | 'other'
-
-export const META_ENDING = '.meta'
 
 /**
  * What lies in the folder of generated files. All paths are relative to the chosen folder, with "/" between folders.
@@ -29,6 +28,8 @@ export type GeneratedFolder = {
   readonly conflicted: ReadonlySet<string>
   /** Where a generated GUID stands; several files can have one after a person has copied folders. */
   readonly pathsOfGuid: ReadonlyMap<string, readonly string[]>
+  /** What a run that was ended half way has left to be written beside files, by GUID. */
+  readonly stagedMetas: ReadonlyMap<string, string>
   /** The entry that a path leads to on systems that ignore letter case. */
   readonly spelledAs: (path: string) => string | undefined
 }
@@ -77,7 +78,8 @@ export function* readGeneratedFolder(root: string): Generator<undefined, Generat
     }
     if (kind !== 'folder') break
   }
-  return { root, entries, guids, conflicted, pathsOfGuid, spelledAs: (path) => spellings.get(fileNameKey(path)) }
+  const spelledAs = (path: string) => spellings.get(fileNameKey(path))
+  return { root, entries, guids, conflicted, pathsOfGuid, stagedMetas: stagedMetas(root), spelledAs }
 }
 
 const kindOf = (entry: ReturnType<typeof typeOfEntry>): EntryKind =>
@@ -98,6 +100,9 @@ export function hashOfFile(path: string): string | undefined {
 /** The text beside a file or folder. */
 export const readMeta = (root: string, path: string): string | undefined =>
   unlessHuge(() => readFileSync(join(root, path + META_ENDING), 'utf8'))
+
+export const readGenerated = (root: string, path: string): string | undefined =>
+  unlessHuge(() => readFileSync(join(root, path), 'utf8'))
 
 /** Nothing for a file that is gone, or larger than any that is generated or stands beside one. */
 function unlessHuge<T>(read: () => T): T | undefined {

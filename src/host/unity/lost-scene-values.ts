@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { listByRefHandlerName } from '#codegen/csharp-text/surface-names.ts'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
 import type { GeneratedFileEntry, LostSceneValue } from '#core/contract/unity-channels.ts'
 import { readMeta } from './generated-folder.ts'
@@ -14,8 +15,8 @@ import { classNameOf, usersOfScripts } from './script-references.ts'
 export type OutdatedScript = {
   readonly path: string
   readonly guid: string
-  /** Whole fields, or some of their values. */
-  readonly fields: ReadonlyMap<string, 'all' | ReadonlySet<string>>
+  /** Whole fields, or some of their values as scenes hold them, each with what it is called. */
+  readonly fields: ReadonlyMap<string, 'all' | ReadonlyMap<string, string>>
 }
 
 /** Asked before anything is written: only the present files know what there was. */
@@ -34,37 +35,71 @@ export function* outdatedScripts(
       const gone = fieldsOf(texts.before).filter((name) => !kept.has(name))
       found.push({ path: file.path, guid: file.guid, fields: new Map(gone.map((name) => [name, 'all'])) })
     } else if (file.path.endsWith('.json')) {
-      const manifest = keyValuesOf(texts.after)
-      if (manifest === undefined) continue
-      const path = `${folderOf(file.path)}/${manifest.handler}.cs`
-      const handler = files.find(({ fileName }) => fileName === path)
-      if (handler) found.push({ path, guid: handler.guid, fields: goneValues(texts.before, manifest) })
+      const manifests = { before: manifestOf(texts.before), after: manifestOf(texts.after) }
+      if (manifests.before === undefined || manifests.after === undefined) continue
+      const gone = goneValues(manifests.before, manifests.after)
+      const folder = `${folderOf(file.path)}/`
+      for (const { fileName: path, guid } of files.filter(({ fileName }) => fileName.startsWith(folder))) {
+        const fields = path.endsWith('.cs') ? gone(classNameOf(path)) : undefined
+        if (fields) found.push({ path, guid, fields })
+      }
     }
   }
   return found.filter(({ fields }) => fields.size > 0)
 }
 
-const keyValues = z.object({
+const manifest = z.object({
+  model: z.string(),
   handler: z.string(),
   keyValues: z.array(z.object({ fieldName: z.string(), values: z.array(z.string()) })),
+  list: z
+    .object({
+      listHandler: z.string(),
+      axes: z.array(z.object({ memberName: z.string(), value: z.number() })),
+    })
+    .optional(),
 })
 
-/** Of a component manifest. */
-function keyValuesOf(text: string): z.output<typeof keyValues> | undefined {
+type Manifest = z.output<typeof manifest>
+
+function manifestOf(text: string): Manifest | undefined {
   try {
-    return keyValues.safeParse(JSON.parse(text)).data
+    return manifest.safeParse(JSON.parse(text)).data
   } catch {
     return undefined
   }
 }
 
+/** By the name of a class: rows and lists that its fields name, and that are no longer there. */
+function goneValues(
+  before: Manifest,
+  { model, handler, keyValues, list }: Manifest,
+): (className: string) => OutdatedScript['fields'] | undefined {
+  const ids = goneIds(before.keyValues, keyValues)
+  const present = new Set(list?.axes.map(({ value }) => value))
+  const axes = (before.list?.axes ?? []).filter(({ value }) => !present.has(value))
+  const ofLists = new Map([...ids, [AXIS_FIELD, new Map(axes.map((one) => [String(one.value), one.memberName]))]])
+  const [listByRef = '', ending = ''] = listByRefHandlerName(model, ' ').split(' ')
+  return (className) => {
+    if (className === handler) return ids
+    const isList = className === list?.listHandler || (className.startsWith(listByRef) && className.endsWith(ending))
+    return isList ? ofLists : undefined
+  }
+}
+
+/** Which list a component shows. */
+const AXIS_FIELD = '_axis'
+
 /** Ids that rows no longer have. Where no values are known now, nothing can be said. */
-function goneValues(before: string, after: z.output<typeof keyValues>): OutdatedScript['fields'] {
-  const present = new Map(after.keyValues.map(({ fieldName, values }) => [fieldName, new Set(values)]))
-  const gone = (keyValuesOf(before)?.keyValues ?? []).map(({ fieldName, values }): [string, ReadonlySet<string>] => [
-    fieldName,
-    new Set(present.has(fieldName) ? values.filter((value) => !present.get(fieldName)?.has(value)) : []),
-  ])
+function goneIds(
+  before: Manifest['keyValues'],
+  after: Manifest['keyValues'],
+): ReadonlyMap<string, ReadonlyMap<string, string>> {
+  const present = new Map(after.map(({ fieldName, values }) => [fieldName, new Set(values)]))
+  const gone = before.map(({ fieldName, values }): [string, ReadonlyMap<string, string>] => {
+    const known = present.get(fieldName)
+    return [fieldName, new Map(known && values.filter((value) => !known.has(value)).map((value) => [value, value]))]
+  })
   return new Map(gone.filter(([, values]) => values.size > 0))
 }
 
@@ -128,7 +163,7 @@ function valuesIn(text: string, { guid, fields }: OutdatedScript): readonly Fiel
   const components = text.split(/^--- /m).filter((one) => one.includes(`m_Script: {fileID: 11500000, guid: ${guid}`))
   return components
     .flatMap((component) => Array.from(component.matchAll(/^ {2}(\w+): (.*)$/gm), fieldValue))
-    .filter((one) => isLost(fields, one))
+    .flatMap((one) => lostOf(fields, one))
 }
 
 /** What a scene has changed in its copies of a prefab. */
@@ -136,16 +171,19 @@ const changedValuesIn = (text: string, prefab: string, { fields }: OutdatedScrip
   Array.from(
     text.matchAll(new RegExp(`guid: ${prefab},[^}]*\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g')),
     fieldValue,
-  ).filter((one) => isLost(fields, one))
+  ).flatMap((one) => lostOf(fields, one))
 
 const fieldValue = ([, field = '', value = '']: readonly string[]): FieldValue => ({
   field,
   value: value.trim().replace(/^'(.*)'$/, '$1'),
 })
 
-function isLost(fields: OutdatedScript['fields'], { field, value }: FieldValue): boolean {
+/** As people know it: scenes hold lists as numbers. */
+function lostOf(fields: OutdatedScript['fields'], { field, value }: FieldValue): readonly FieldValue[] {
   const gone = fields.get(field)
-  return gone === 'all' ? !EMPTY_VALUES.has(value) : gone?.has(value) === true
+  if (gone === 'all') return EMPTY_VALUES.has(value) ? [] : [{ field, value }]
+  const name = gone?.get(value)
+  return name === undefined ? [] : [{ field, value: name }]
 }
 
 /** "_worldName" is "World Name" in Unity. */

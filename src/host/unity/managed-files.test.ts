@@ -111,6 +111,21 @@ test('a file keeps its GUID and what people have set beside it when its name cha
   expect([read('social/Clan.cs'), read('social/Guild.cs')]).toEqual(['class Clan', 'class Guild'])
 })
 
+test('a renamed file keeps what people have set beside it when the run is killed between the two', async () => {
+  await update({ 'social/Guild.cs': GUILD })
+  write('social/Guild.cs.meta', metaOf('social/Guild.cs').replace('executionOrder: 0', 'executionOrder: 77'))
+  const renamed = { 'social/Clan.cs': { of: 'guild', text: 'class Clan' } }
+  // A killed process cleans up nothing: the folder with the prepared texts is there afterwards.
+  const prepared = join(root, '.varn-writing')
+  const killed = join(root, 'killed')
+  await update(renamed, () => cpSync(prepared, killed, { recursive: true }))
+  rmSync(join(root, GENERATED), { recursive: true })
+  renameSync(killed, prepared)
+  await update(renamed)
+  expect(metaOf('social/Clan.cs')).toContain('executionOrder: 77')
+  expect(existsSync(prepared)).toBe(false)
+})
+
 test('a script that was moved stays there, also with another name; an asset goes where the game looks for it', async () => {
   const asset = { of: 'red', text: 'red' }
   await update({ 'social/Guild.cs': GUILD, 'social/Resources/red.asset': asset })
@@ -180,8 +195,9 @@ test.each<[string, () => void, string[]]>([
   const before = allFiles()
   expect(await update({ 'README.md': { of: 'guide', text: 'guide' }, 'social/Guild.cs': GUILD })).toEqual({
     kind: 'filesInTheWay',
-    folder: GENERATED,
     files: names.map((name) => `${GENERATED}/${name}`),
+    generated: [],
+    replacedGuids: [],
   })
   expect(allFiles()).toEqual(before)
 })

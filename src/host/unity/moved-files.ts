@@ -1,10 +1,10 @@
 import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
-import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
+import { guidInMeta, META_ENDING } from '#codegen/emit/layout/meta-text.ts'
 import type { GeneratedFileEntry } from '#core/contract/unity-channels.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { fileNameKey } from '#core/values/names/file-name.ts'
 import { filesBelow } from './asset-folders.ts'
-import { META_ENDING, readMeta } from './generated-folder.ts'
+import { readMeta } from './generated-folder.ts'
 
 /** Where Unity looks for scripts and assets. */
 const FOLDERS = ['Assets', 'Packages']

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { GeneratedFileLayout, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
-import { folderMetaText, metaText, withGuid } from '#codegen/emit/layout/meta-text.ts'
+import { isGeneratedText } from '#codegen/emit/layout/generated-text.ts'
+import { folderMetaText, guidsInMeta, META_ENDING, metaText, withGuid } from '#codegen/emit/layout/meta-text.ts'
 import { folderGuid, isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
 import type { GeneratedFileEntry, UnityRefusal } from '#core/contract/unity-channels.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
@@ -8,9 +9,10 @@ import { fileNameKey } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
-import { type GeneratedFolder, hashOfFile, META_ENDING, readGeneratedFolder, readMeta } from './generated-folder.ts'
+import { type GeneratedFolder, hashOfFile, readGenerated, readGeneratedFolder, readMeta } from './generated-folder.ts'
 import { findMovedFiles } from './moved-files.ts'
 import { withPresentGuids } from './present-guids.ts'
+import { type RemovedFile, type RenewedMeta, sceneUses } from './script-references.ts'
 
 /** A file or what stands beside it, as it will be. */
 export type PlannedFile = {
@@ -27,8 +29,6 @@ export type PlannedFile = {
 /** `keptIn` is a file that goes and holds the same text. */
 type PlannedText = { readonly hash: string; readonly keptIn?: string }
 
-export type RemovedFile = { readonly path: string; readonly guid: string }
-
 export type GeneratedFilesPlan = {
   readonly root: string
   /** Nothing was ever generated there. */
@@ -43,6 +43,8 @@ export type GeneratedFilesPlan = {
   readonly removed: readonly RemovedFile[]
   /** Scripts that go as well, while another one gets their name. */
   readonly replaced: readonly RemovedFile[]
+  /** Files that are there, and get their own ".meta" file again. */
+  readonly renewed: readonly RenewedMeta[]
   /** What stands beside generated files that are gone already. */
   readonly looseMetas: readonly string[]
   /** Those that the removed files leave empty, each behind those inside it. */
@@ -66,15 +68,26 @@ export function* planManagedFiles(
   const left = new Set(placed.flatMap((one) => earlierPlaces(folder, one)))
   const inTheWay = new Set([...left].filter((path) => (folder.entries.get(path) ?? 'file') !== 'file'))
   const changed: PlannedFile[] = []
+  const renewed: RenewedMeta[] = []
+  const unclear: RenewedMeta[] = []
   for (const one of placed) {
     yield
     const obstacle = obstacleAt(folder, one, left)
-    if (obstacle === undefined) changed.push(...changesOf(folder, one, left))
+    if (obstacle === undefined) {
+      const changes = changesOf(folder, one, left)
+      changed.push(...changes)
+      if (changes.length > 0 && !left.has(one.path)) renewed.push(...renewedMetaOf(folder, one.path, one.file.guid))
+    } else if (wasGenerated(folder, obstacle)) unclear.push(...renewedMetaOf(folder, obstacle, one.file.guid))
     else inTheWay.add(obstacle)
   }
-  if (inTheWay.size > 0) {
-    const obstacles = [...inTheWay].sort(compareIdentifierOrdinal)
-    return Result.failure({ kind: 'filesInTheWay', folder: UNITY_GENERATED_DIRECTORY, files: obstacles })
+  if (inTheWay.size > 0 || unclear.length > 0) {
+    const { replacedGuids } = yield* sceneUses(root, { removed: [], renewed: unclear })
+    return Result.failure({
+      kind: 'filesInTheWay',
+      files: [...inTheWay].sort(compareIdentifierOrdinal),
+      generated: unclear.map(({ path }) => path),
+      replacedGuids,
+    })
   }
   const moved = yield* findMovedFiles(
     root,
@@ -97,6 +110,7 @@ export function* planManagedFiles(
     changed,
     removed,
     replaced: replacedScripts(folder, placed),
+    renewed,
     looseMetas,
     emptied: emptiedFolders(folder, needed, new Set([...left, ...looseMetas, ...removed.map(({ path }) => path)])),
   }
@@ -114,6 +128,17 @@ function replacedScripts({ guids, entries }: GeneratedFolder, placed: readonly P
     return isGone && path.endsWith('.cs') && entries.has(path) ? [{ path, guid }] : []
   })
 }
+
+/** Nothing where the file has a generated GUID, also another one: then nobody has lost or made anything. */
+function renewedMetaOf(folder: GeneratedFolder, path: string, to: string): readonly RenewedMeta[] {
+  const { root, entries, guids } = folder
+  if (!entries.has(path)) return []
+  const from = guidsInMeta(readMeta(root, path) ?? '').filter((guid) => !isGeneratedGuid(guid))
+  return guids.has(path) && from.length === 0 ? [] : [{ path, from, to }]
+}
+
+const wasGenerated = ({ root, entries }: GeneratedFolder, path: string): boolean =>
+  entries.get(path) === 'file' && !path.endsWith(META_ENDING) && isGeneratedText(path, readGenerated(root, path) ?? '')
 
 /** The files come from a window. */
 function requireDistinct(files: readonly GeneratedFileEntry[]): void {
@@ -216,7 +241,10 @@ function metaOf(folder: GeneratedFolder, placed: Placed): string {
   const { path, file } = placed
   const presentGuid = folder.guids.get(path)
   const isOwn = presentGuid !== undefined && !isGeneratedGuid(presentGuid)
-  const source = folder.pathsOfGuid.get(file.guid)?.[0] ?? (isOwn ? path : undefined)
+  const earlier = folder.pathsOfGuid.get(file.guid)?.[0]
+  const staged = earlier === undefined ? folder.stagedMetas.get(file.guid) : undefined
+  if (staged !== undefined) return staged
+  const source = earlier ?? (isOwn ? path : undefined)
   const present = source && !folder.conflicted.has(source) && readMeta(folder.root, source)
   return present ? withGuid(present, file.guid) : metaText(path, file.guid)
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { generatedTextHash } from '#codegen/emit/layout/file-layout.ts'
-import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
+import { guidInMeta, withGuid } from '#codegen/emit/layout/meta-text.ts'
 import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { EditablePackage } from '#core/model/packages/editable-package.ts'
@@ -17,7 +17,8 @@ import { Result } from '#core/values/result.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { updateGeneratedFolder } from './update-folder.ts'
+import { namedResource } from '#fixtures/short-form/resources.ts'
+import { type UpdateConsequences, type UpdateQuestions, updateGeneratedFolder } from './update-folder.ts'
 
 let folder = ''
 beforeEach(() => {
@@ -25,7 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-async function update(project: Project): Promise<GeneratedFilesReply> {
+async function write(project: Project, questions?: UpdateQuestions): Promise<GeneratedFilesReply> {
   const outcome = executeGeneration({ project, catalog: realCatalog, syntax, templateParser: undefined })
   if (outcome.kind === 'failure') throw new Error(JSON.stringify(outcome.error))
   const texts = new Map<string, string>()
@@ -34,7 +35,11 @@ async function update(project: Project): Promise<GeneratedFilesReply> {
     texts.set(hash, content)
     return { fileName, guid, hash }
   })
-  const reply = await updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash) })
+  return updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash), ...(questions && { questions }) })
+}
+
+async function update(project: Project, questions?: UpdateQuestions): Promise<GeneratedFilesReply> {
+  const reply = await write(project, questions)
   expect(reply).toMatchObject({ kind: 'success' })
   return reply
 }
@@ -210,6 +215,108 @@ test('a scene that uses a type is told of when it goes, and another type gets it
   expect(await update(Result.unwrap(withTypeCalled(clans, 'Guild', 'dt_Clan')))).toMatchObject({
     removedScriptReferences: { scripts: [{ className: 'GuildHandler', referencedBy: ['Assets/Main.unity'] }] },
   })
+})
+
+test('a scene whose list is gone is told of with the name of the list', async () => {
+  const lists = (...names: readonly string[]) => {
+    const masterData = names.flatMap((name) => [
+      [name, namedResource('stamina/Namespace', name)] as const,
+      [
+        `${name}Models`,
+        {
+          model: 'stamina/StaminaModel',
+          parent: name,
+          mount: 'Hero',
+          bindings: { name: 'Hero.id', recoverIntervalMinutes: 'static 1', initialCapacity: 'static 1' },
+        },
+      ] as const,
+    ])
+    const types = { Hero: { properties: { home: 'ref Realm' } }, Realm: {} }
+    return buildProject({ game: { types, masterData: Object.fromEntries(masterData) } }, 'Game')
+  }
+  await update(lists('days', 'nights'))
+  const manifest = JSON.parse(readFileSync(join(folder, 'Assets/VarnGenerated/game/Hero.components.json'), 'utf8'))
+  const shown = manifest.list.axes.map((axis: { memberName: string; value: number }) => axis)
+  expect(shown).toHaveLength(2)
+  const fields = (index: number) => `  _axis: ${shown[index].value}\n`
+  writeAsset(
+    'Main.unity',
+    component(guidOf(/class HeroListHandler : /), fields(0)),
+    component(guidOf(/class HeroListHandler : /), fields(1)),
+    component(guidOf(/class HeroListByHomeHandler : /), fields(1)),
+  )
+  expect(await update(lists('days', 'nights'))).not.toHaveProperty('lostSceneValues')
+  const lost = { asset: 'Assets/Main.unity', field: 'Axis', value: 'NightsStaminaModelMasterData' }
+  expect(await update(lists('days'))).toMatchObject({
+    lostSceneValues: [
+      { ...lost, className: 'HeroListHandler' },
+      { ...lost, className: 'HeroListByHomeHandler' },
+    ],
+  })
+})
+
+const HEROES = { types: { Hero: {} } }
+const [HANDLER, FOREIGN] = ['Assets/VarnGenerated/game/HeroHandler.cs', 'c'.repeat(32)]
+
+/** As a Unity project gets the scripts when nobody has committed what stands beside them. */
+function renewMetas(): void {
+  const root = join(folder, 'Assets/VarnGenerated/game')
+  for (const [index, name] of readdirSync(root)
+    .filter((one) => one.endsWith('.cs.meta'))
+    .entries()) {
+    const guid = name === 'HeroHandler.cs.meta' ? FOREIGN : index.toString(16).padStart(32, '0')
+    writeFileSync(join(root, name), withGuid(readFileSync(join(root, name), 'utf8'), guid))
+  }
+}
+
+const asked: UpdateConsequences[] = []
+const questions: UpdateQuestions = {
+  isNeeded: false,
+  async agreesTo(consequences) {
+    asked.push(consequences)
+    return true
+  },
+}
+beforeEach(() => {
+  asked.length = 0
+})
+
+test('a scene gets a script back that it knows by a GUID of Unity, and nobody is asked for others', async () => {
+  const project = buildProject({ game: HEROES }, 'Game')
+  await update(project)
+  const own = guidOf(/class HeroHandler : /)
+  renewMetas()
+  const reply = await update(project, questions)
+  expect(reply).toMatchObject({ renewedMetas: { count: expect.any(Number), replacedGuids: [] } })
+  expect(asked).toEqual([])
+
+  renewMetas()
+  writeAsset('Main.unity', component(FOREIGN, ''))
+  const replaced = { file: HANDLER, from: FOREIGN, to: own, referencedBy: ['Assets/Main.unity'] }
+  expect(await update(project, questions)).toMatchObject({ renewedMetas: { replacedGuids: [replaced] } })
+  expect(asked).toMatchObject([{ replacedGuids: [replaced], removedFiles: [] }])
+  expect(guidOf(/class HeroHandler : /)).toBe(own)
+  expect(await update(project, questions)).not.toHaveProperty('renewedMetas')
+})
+
+test('generated files that differ and have lost their GUIDs are named as such, and stay as they are', async () => {
+  await update(buildProject({ game: HEROES }, 'Game'))
+  const own = guidOf(/class HeroHandler : /)
+  renewMetas()
+  writeAsset('Main.unity', component(FOREIGN, ''))
+  const before = textsByGuid()
+  const types = { Hero: { properties: { size: 'int32' } } }
+  const reply = await write(buildProject({ game: { types } }, 'Other'))
+  expect(reply).toMatchObject({
+    kind: 'refused',
+    refusal: {
+      kind: 'filesInTheWay',
+      files: [],
+      generated: expect.arrayContaining([HANDLER]),
+      replacedGuids: [{ file: HANDLER, from: FOREIGN, to: own, referencedBy: ['Assets/Main.unity'] }],
+    },
+  })
+  expect(textsByGuid()).toEqual(before)
 })
 
 /** The package "social", and copies of it with a type of another name, as for the next season. */

@@ -1,34 +1,52 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
-import type { RemovedScriptReferences } from '#core/contract/unity-channels.ts'
+import type { RemovedScriptReferences, ReplacedGuid } from '#core/contract/unity-channels.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { OPEN_IN_PLACE } from '#host/files/regular-file.ts'
 import { filesBelow } from './asset-folders.ts'
-import type { RemovedFile } from './plan-files.ts'
 
 const GUID_MARK = 'guid: '
 const GUID_LENGTH = 32
 const CHUNK_BYTES = 1024 * 1024
 
+export type RemovedFile = { readonly path: string; readonly guid: string }
+
+/** A generated file beside which nothing stands, or what Unity has made anew. */
+export type RenewedMeta = {
+  readonly path: string
+  /** By which scenes may know it meanwhile; several in a merge conflict. */
+  readonly from: readonly string[]
+  readonly to: string
+}
+
+export type SceneUses = {
+  /** Absent where no scene uses a script that goes, and all could be searched. */
+  readonly references?: RemovedScriptReferences
+  readonly replacedGuids: readonly ReplacedGuid[]
+}
+
 /**
- * Which scenes, prefabs and assets use scripts that go. Looks through all assets of the project, which takes a while:
- * only for scripts that really go.
+ * Which scenes, prefabs and assets use what goes: scripts, and GUIDs that Unity has made for files of the generator.
+ * Looks through all assets of the project, which takes a while: only where something goes.
  */
-export function* scriptReferences(
+export function* sceneUses(
   root: string,
-  removed: readonly RemovedFile[],
-): Generator<undefined, RemovedScriptReferences | undefined, void> {
+  { removed, renewed }: { readonly removed: readonly RemovedFile[]; readonly renewed: readonly RenewedMeta[] },
+): Generator<undefined, SceneUses, void> {
   const scripts = removed.filter(({ path }) => path.endsWith('.cs'))
+  const replaced = renewed.flatMap(({ path, from, to }) => from.map((guid) => ({ path, guid, to })))
   const ownAssets = new Set(removed.map(({ path }) => path))
-  const { users, unread } = yield* usersOfScripts(root, scripts, ownAssets)
-  if (users.size === 0 && unread.length === 0) return undefined
-  return {
-    scripts: scripts.flatMap(({ path, guid }) => {
-      const referencedBy = users.get(guid)
-      return referencedBy === undefined ? [] : [{ className: classNameOf(path), referencedBy: [...referencedBy] }]
-    }),
-    unread,
-  }
+  const { users, unread } = yield* usersOfScripts(root, [...scripts, ...replaced], ownAssets)
+  const used = scripts.flatMap(({ path, guid }) => {
+    const referencedBy = users.get(guid)
+    return referencedBy === undefined ? [] : [{ className: classNameOf(path), referencedBy: [...referencedBy] }]
+  })
+  const replacedGuids = replaced.flatMap(({ path, guid, to }) => {
+    const referencedBy = users.get(guid)
+    return referencedBy === undefined ? [] : [{ file: path, from: guid, to, referencedBy: [...referencedBy] }]
+  })
+  if (used.length === 0 && unread.length === 0) return { replacedGuids }
+  return { references: { scripts: used, unread }, replacedGuids }
 }
 
 export const classNameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.cs'.length)

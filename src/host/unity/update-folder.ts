@@ -1,12 +1,7 @@
 /** The way of generated files into a folder, from a window as well as from a command. */
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type {
-  GeneratedFileEntry,
-  GeneratedFilesReply,
-  RemovedScriptReferences,
-  UnityRefusal,
-} from '#core/contract/unity-channels.ts'
+import type { GeneratedFileEntry, GeneratedFilesReply, UnityRefusal } from '#core/contract/unity-channels.ts'
 import { Result } from '#core/values/result.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
@@ -16,8 +11,8 @@ import { futureRealPath } from '#host/files/inside-packages.ts'
 import { projectAround } from '#host/project-store/project-around.ts'
 import { lostSceneValues, type OutdatedScript, outdatedScripts } from './lost-scene-values.ts'
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
-import { type GeneratedFilesPlan, planManagedFiles, type RemovedFile } from './plan-files.ts'
-import { scriptReferences } from './script-references.ts'
+import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
+import { type RemovedFile, type RenewedMeta, type SceneUses, sceneUses } from './script-references.ts'
 import { unityProjectAround } from './unity-project.ts'
 
 type FolderUpdate = {
@@ -30,17 +25,14 @@ type FolderUpdate = {
   assertCurrent?(): void
 }
 
-type UpdateQuestions = {
+export type UpdateQuestions = {
   /** Something else changes, too. */
   readonly isNeeded: boolean
   /** False when the user turns back. */
   agreesTo(consequences: UpdateConsequences): Promise<boolean>
 }
 
-export type UpdateConsequences = {
-  readonly removedFiles: readonly string[]
-  readonly references: RemovedScriptReferences | undefined
-}
+export type UpdateConsequences = SceneUses & { readonly removedFiles: readonly string[] }
 
 /**
  * Writes what differs, and deletes what was generated earlier and is not any more. Nobody is asked while the folder is
@@ -52,34 +44,44 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
   if (misplaced) return { kind: 'refused', refusal: misplaced }
   const { questions } = update
   let agreed: ReadonlySet<string> | undefined
-  let references: RemovedScriptReferences | undefined
+  let uses: SceneUses = { replacedGuids: [] }
   const isAgreed = (plan: GeneratedFilesPlan): boolean =>
     questions === undefined ||
     (agreed === undefined
-      ? goneFiles(plan).length === 0 && !plan.isFirst && !questions.isNeeded
-      : goneFiles(plan).every(({ path }) => agreed?.has(path)))
+      ? lostPaths(plan).length === 0 && !plan.isFirst && !questions.isNeeded
+      : lostPaths(plan).every((path) => agreed?.has(path)))
   for (;;) {
     const step = await updateLocked(folder, update, isAgreed)
     if (step.kind === 'written') {
       // Whoever was not asked learns it now: scenes still name the scripts that are gone.
-      if (questions === undefined) references = await inSlices(scriptReferences(folder, step.removed))
+      if (questions === undefined) uses = await inSlices(sceneUses(folder, step))
       const values = await inSlices(lostSceneValues(folder, step.scripts, update.files))
+      const { references, replacedGuids } = uses
+      const { length: count } = step.renewed
       return {
         ...step.reply,
         ...(references && { removedScriptReferences: references }),
         ...(values.length > 0 && { lostSceneValues: values }),
+        ...(count > 0 && { renewedMetas: { count, replacedGuids } }),
       }
     }
     if (step.kind !== 'toAgree') return step
-    const removed = goneFiles(step.plan)
-    references = await inSlices(scriptReferences(folder, removed))
+    const { plan } = step
+    const removed = goneFiles(plan)
+    uses = await inSlices(sceneUses(folder, { removed, renewed: plan.renewed }))
     const removedFiles = removed.map(({ path }) => path)
-    if (!(await questions?.agreesTo({ removedFiles, references }))) return { kind: 'cancelled' }
-    agreed = new Set(removedFiles)
+    // Nobody loses a GUID that no scene uses.
+    const isAsked = removed.length > 0 || uses.replacedGuids.length > 0 || plan.isFirst || questions?.isNeeded
+    if (isAsked && !(await questions?.agreesTo({ ...uses, removedFiles }))) return { kind: 'cancelled' }
+    agreed = new Set(lostPaths(plan))
   }
 }
 
 const goneFiles = ({ removed, replaced }: GeneratedFilesPlan): readonly RemovedFile[] => [...removed, ...replaced]
+
+/** All that scenes may name, and do not find any more. */
+const lostPaths = (plan: GeneratedFilesPlan): readonly string[] =>
+  [...goneFiles(plan), ...plan.renewed.filter(({ from }) => from.length > 0)].map(({ path }) => path)
 
 /** Why no generated file may be written into a folder, whatever lies in it. */
 export async function misplacedFolder(path: string): Promise<UnityRefusal | undefined> {
@@ -98,6 +100,7 @@ type Step =
       readonly kind: 'written'
       readonly reply: WrittenReply
       readonly removed: readonly RemovedFile[]
+      readonly renewed: readonly RenewedMeta[]
       readonly scripts: readonly OutdatedScript[]
     }
 
@@ -142,7 +145,8 @@ async function updateLocked(
       packagesToAdd: [],
     }
     if (written.value.length === 0) {
-      return { kind: 'written', reply: { kind: 'success', ...done }, removed: goneFiles(plan), scripts }
+      const reply: WrittenReply = { kind: 'success', ...done }
+      return { kind: 'written', reply, removed: goneFiles(plan), renewed: plan.renewed, scripts }
     }
     const failed = new Set(written.value.map(({ fileName }) => fileName))
     // They go only when all others are in place.
@@ -154,7 +158,8 @@ async function updateLocked(
       removedFiles: removed.map(({ path }) => path),
       failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
     }
-    return { kind: 'written', reply, removed: [...removed, ...plan.replaced], scripts }
+    const renewed = plan.renewed.filter(({ path }) => !failed.has(path))
+    return { kind: 'written', reply, removed: [...removed, ...plan.replaced], renewed, scripts }
   })
   return value
 }

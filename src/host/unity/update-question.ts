@@ -1,4 +1,5 @@
 import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
+import { replacedGuidLines } from '#core/messages/generation/renewed-metas.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
@@ -26,7 +27,7 @@ export async function confirmUnityUpdate(
   return button === 0
 }
 
-function unityUpdateDetail({ removedFiles, references, manifest }: Question, t: Translate): string {
+function unityUpdateDetail({ removedFiles, references, replacedGuids, manifest }: Question, t: Translate): string {
   const { added, raised, addedRegistry, unverified } = manifest
   const files = removedFiles.map((path) => path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
   const users = new Set(references?.scripts.flatMap(({ referencedBy }) => referencedBy))
@@ -48,6 +49,7 @@ function unityUpdateDetail({ removedFiles, references, manifest }: Question, t: 
     ...(files.length > 0 ? ['', t('dialogs:native.unityUpdate.deletes', { files: capped(files, t) })] : []),
     ...(users.size > 0 ? [t('dialogs:native.unityUpdate.usedBy', { assets: capped([...users], t) })] : []),
     ...(unread.length > 0 ? [t('dialogs:native.unityUpdate.notSearched', { assets: capped(unread, t) })] : []),
+    ...(replacedGuids.length > 0 ? ['', ...replacedGuidLines(replacedGuids, t, MAX_NAMED)] : []),
     ...(packages.length > 0 ? ['', ...packages] : []),
   ].join('\n')
 }

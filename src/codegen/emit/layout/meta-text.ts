@@ -1,5 +1,7 @@
 /** The file that Unity keeps beside each file and folder, as it writes it itself: it would write any other anew. */
 
+export const META_ENDING = '.meta'
+
 const IMPORTERS = {
   script: `MonoImporter:
   externalObjects: {}
@@ -41,6 +43,10 @@ const GUID_LINE = /^guid: *([\da-f]{32})\b/m
 
 /** Nothing for a file in which no GUID stands. */
 export const guidInMeta = (text: string): string | undefined => GUID_LINE.exec(text)?.[1]
+
+/** More than one where two people have made the file. */
+export const guidsInMeta = (text: string): readonly string[] =>
+  Array.from(text.matchAll(new RegExp(GUID_LINE, 'gm')), ([, guid = '']) => guid)
 
 /** Keeps what people have set, such as the order of execution. */
 export const withGuid = (text: string, guid: string): string => text.replace(GUID_LINE, `guid: ${guid}`)

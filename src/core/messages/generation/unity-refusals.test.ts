@@ -2,15 +2,17 @@ import { expect, test } from 'vitest'
 import { createTranslator } from '#core/messages/translator.ts'
 import { unityProjectRefusalLines } from './unity-refusals.ts'
 
-test('a few files in the way are told one by one; many have lost what showed that they are generated', () => {
-  const linesOf = (count: number) => {
-    const files = Array.from({ length: count }, (_, index) => `A${index}.cs`)
-    return unityProjectRefusalLines({ kind: 'filesInTheWay', folder: 'Assets/V', files }, createTranslator('en'))
-  }
-  expect(linesOf(1)).toEqual(['Move or rename A0.cs: it is not generated.'])
-  expect(linesOf(12)).toEqual([
-    'If nobody has changed these files, delete Assets/V and update again.',
-    ...Array.from({ length: 10 }, (_, index) => `A${index}.cs`),
-    'and 2 more',
-  ])
+const linesOf = (files: readonly string[], generated: readonly string[]) =>
+  unityProjectRefusalLines({ kind: 'filesInTheWay', files, generated, replacedGuids: [] }, createTranslator('en'))
+
+test('a file of people is to be moved; of generated ones without their ".meta" files each is told, and no folder', () => {
+  const names = Array.from({ length: 12 }, (_, index) => `A${index}.cs`)
+  expect(linesOf(['A0.cs'], [])).toEqual(['Move or rename A0.cs: it is not generated.'])
+  expect(linesOf(names, [])).toHaveLength(11)
+  expect(linesOf([], names)).toEqual(
+    names.map(
+      (name) =>
+        `${name} was generated, but its .meta file is missing or new. If nobody has changed it, delete both and update again.`,
+    ),
+  )
 })

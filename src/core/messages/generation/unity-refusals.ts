@@ -1,9 +1,10 @@
 import type { UnityManifestProblem, UnityRefusal } from '#core/contract/unity-channels.ts'
+import { replacedGuidLines } from '#core/messages/generation/renewed-metas.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 
-/** So many files in the way are named; more of them have lost what showed that they are generated. */
+/** So many files of one kind are named. */
 const MAX_NAMED = 10
 
 /** Why no generated file was written, and what to do about it; never empty. */
@@ -68,17 +69,16 @@ function formatUnityManifestProblem(problem: UnityManifestProblem, file: string,
   }
 }
 
-function linesOfFilesInTheWay(
-  { folder, files }: Extract<UnityRefusal, { readonly kind: 'filesInTheWay' }>,
+/** Each file that was generated once is told: people delete them, and nothing else in the folder. */
+const linesOfFilesInTheWay = (
+  { files, generated, replacedGuids }: Extract<UnityRefusal, { readonly kind: 'filesInTheWay' }>,
   t: Translate,
-): readonly string[] {
-  if (files.length <= MAX_NAMED) return files.map((file) => t('validation:unityRefusal.fileInTheWay', { file }))
-  return [
-    t('validation:unityRefusal.manyFilesInTheWay', { folder }),
-    ...files.slice(0, MAX_NAMED),
-    ...remainder(files, t),
-  ]
-}
+): readonly string[] => [
+  ...files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.fileInTheWay', { file })),
+  ...remainder(files, t),
+  ...generated.map((file) => t('validation:unityRefusal.metaLost', { file })),
+  ...replacedGuidLines(replacedGuids, t),
+]
 
 const remainder = ({ length }: readonly string[], t: Translate): readonly string[] =>
   length > MAX_NAMED ? [t('common:label.nameListMore', { count: length - MAX_NAMED })] : []

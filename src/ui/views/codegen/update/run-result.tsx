@@ -5,6 +5,7 @@ import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts
 import { placedText } from '#core/messages/findings/finding-places.ts'
 import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
+import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -79,7 +80,15 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
       />
     )
   }
-  const { changedFiles, removedFiles, packagesToAdd, removedScriptReferences, lostSceneValues, targetDir } = reply
+  const {
+    changedFiles,
+    removedFiles,
+    packagesToAdd,
+    removedScriptReferences,
+    lostSceneValues,
+    renewedMetas,
+    targetDir,
+  } = reply
   return (
     <>
       <StatusAlert
@@ -102,6 +111,9 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
       )}
       {removedScriptReferences !== undefined && <RemovedScripts references={removedScriptReferences} />}
       {lostSceneValues !== undefined && <LostSceneValues values={lostSceneValues} />}
+      {renewedMetas !== undefined && (
+        <StatusAlert severity="warning" {...renewedMetasText(renewedMetas, t)} testId="renewed-metas" />
+      )}
       <Warnings run={run} />
     </>
   )
