@@ -9,7 +9,9 @@ import { mapPropertyTypeToCSharp, type TypeMappingContext } from '#codegen/cshar
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { canonicalizeLocale } from '#core/values/types/locale.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { keyPartTypeOf } from './composite-parts.ts'
 import { ancestorsOf } from './element-ancestors.ts'
@@ -65,6 +67,7 @@ function memberOf(type: TypeToPlan, property: DomainTypeProperty): BinderModelPr
     return undefined
   }
   const isId = propertyId === RESERVED_ID || propertyType.kind === 'ref'
+  const summary = memberSummary(property)
   const brandedRawType = keyPartTypeOf(type, property)?.rawType ?? (isId ? 'string' : undefined)
   return {
     name: toPascalCase(name),
@@ -72,5 +75,18 @@ function memberOf(type: TypeToPlan, property: DomainTypeProperty): BinderModelPr
     propertyId,
     ...modelPropertyInitializer(csharpType, mappingContext(type, property), keyPartTypeOf(type, property)?.rawType),
     ...(brandedRawType ? { brandedRawType } : {}),
+    ...(summary ? { summary } : {}),
   }
+}
+
+/** What designers call the property, and what they say of it. In English if they do, whatever the window speaks. */
+function memberSummary({ localizedDisplay }: DomainTypeProperty): string | undefined {
+  if (localizedDisplay.isEmpty) return undefined
+  const isEnglish = (tag: string) => Number(tag.split('-')[0] === 'en')
+  const texts = Object.entries(localizedDisplay.texts)
+    .map(([locale, fields]) => ({ tag: canonicalizeLocale(locale) ?? locale, fields }))
+    .toSorted((a, b) => isEnglish(b.tag) - isEnglish(a.tag) || compareIdentifierOrdinal(a.tag, b.tag))
+  const textOf = (field: 'label' | 'description') =>
+    texts.map(({ fields }) => fields[field]?.trim()).find((text) => text !== undefined)
+  return [textOf('label'), textOf('description')].filter((text) => text !== undefined).join(': ')
 }

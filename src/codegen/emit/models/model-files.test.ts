@@ -76,3 +76,32 @@ test('a file name that two types need refuses the package', () => {
     error: { fileName: 'HeroId.cs', owners: [{ type: { typeName: 'Hero' } }, { type: { typeName: 'HeroId' } }] },
   })
 })
+
+test('a member says what designers call the property, in English or else in the first language', () => {
+  const described = (localizedDisplay: object) => ({ type: 'int32', localizedDisplay })
+  const models = Result.unwrap(
+    modelsOf({
+      game: {
+        types: {
+          Hero: {
+            properties: {
+              power: described({
+                ja: { label: '攻撃力', description: '一撃の強さ' },
+                'en-GB': { label: 'Attack power' },
+                de: { label: 'Angriff', description: 'Schaden je Treffer' },
+              }),
+              level: described({ ja: { label: 'レベル' }, en: { label: ' ' }, ko: { label: '레벨' } }),
+              note: 'string',
+            },
+          },
+        },
+      },
+    }),
+  )
+  const [hero] = models.flatMap((task) => (task.template === 'modelClass' ? task.record.properties : []))
+  expect(hero).not.toHaveProperty('summary')
+  const summaries = models.flatMap((task) =>
+    task.template === 'modelClass' ? task.record.properties.map(({ summary }) => summary) : [],
+  )
+  expect(summaries).toEqual([undefined, 'Attack power: Schaden je Treffer', 'レベル', undefined])
+})

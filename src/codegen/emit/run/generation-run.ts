@@ -15,6 +15,7 @@ import type { TemplateParser } from '#codegen/emit/authored/template-nodes.ts'
 import { GeneratedFileLayout } from '#codegen/emit/layout/file-layout.ts'
 import { plainGuid } from '#codegen/emit/layout/unity-guids.ts'
 import { createComponentManifestEmissionPlan } from '#codegen/emit/manifests/manifest.ts'
+import { withListSummaries } from '#codegen/emit/models/element-lists.ts'
 import { deployedAccountNamespaceName } from '#codegen/emit/plan/account-namespace.ts'
 import { collectKnownKeyValues } from '#codegen/emit/plan/known-keys.ts'
 import type { PackageScripts, PackageWarning, PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
@@ -185,7 +186,7 @@ function* steps({
     const files: GeneratedFile[] = []
     const progress = { done: packages.length + index, total }
     const ofTypes = components.get(packageId)?.tasks ?? []
-    for (const file of packageFiles(one, ofTypes, project, texts)) {
+    for (const file of packageFiles(withListSummaries(binders, one), ofTypes, project, texts)) {
       if (file !== undefined) files.push(file)
       if (file === undefined || files.length % FILES_A_STEP === 0) yield progress
     }
