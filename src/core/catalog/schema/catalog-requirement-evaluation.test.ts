@@ -64,6 +64,8 @@ test.each([
   ['exchange', 'RateModel', {}, 'lockTime', 'hidden'],
   ['exchange', 'RateModel', { timingType: null }, 'lockTime', 'hidden'],
   ['exchange', 'RateModel', { timingType: 'await' }, 'lockTime', 'required'],
+  // A blank word, in the place of which the backend takes the default "simple".
+  ['enhance', 'UnleashRateEntryModel', { type: ' ' }, 'needCount', 'required'],
   ['account', 'ScriptSetting', { doneTriggerTargetType: 'kvx_script' }, 'doneTriggerScriptId', 'optional'],
   // The field that the condition reads does not apply itself.
   ['guild', 'TransactionSetting', { transactionUseDistributor: true }, 'commitScriptResultInUseDistributor', 'hidden'],

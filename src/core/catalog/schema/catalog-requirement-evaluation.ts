@@ -1,4 +1,6 @@
 import type { CatalogDefaultValue } from '#core/catalog/models/model-catalog.ts'
+import { isBlankWord } from '#core/catalog/values/blank-words.ts'
+import type { CatalogEnumValues } from '#core/catalog/values/catalog-value.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import {
   buildRequirementContext,
@@ -13,7 +15,13 @@ import { Requirement } from '#core/values/conditions/requirement.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 
 /** A field as far as conditions read it. */
-export type ConditionedField = ConditionedProperty & { readonly defaultValue?: CatalogDefaultValue }
+export type ConditionedField = ConditionedProperty & {
+  readonly defaultValue?: CatalogDefaultValue
+  /** Only on a field that takes certain words. */
+  readonly values?: CatalogEnumValues
+  /** Tells the same of a resolved field. */
+  readonly type?: { readonly kind: string }
+}
 
 /**
  * What a binding tells conditions: the value that a person fixed, nothing because the field is left out, or that only
@@ -127,7 +135,12 @@ const isNotMet = (requirement: Requirement, context: RequirementContext): boolea
 export const conditionContextOf = <Field extends ConditionedField>(
   fields: readonly Field[],
   valueOfField: (field: Field) => ConditionValue | undefined,
-): RequirementContext => buildRequirementContext(fields, (field) => valueOfField(field) ?? field.defaultValue)
+): RequirementContext =>
+  buildRequirementContext(fields, (field) => {
+    const value = valueOfField(field)
+    const takesWords = field.values !== undefined || field.type?.kind === 'enum'
+    return (takesWords && isBlankWord(value) ? undefined : value) ?? field.defaultValue
+  })
 
 function valuesOfBindings<Kind extends string>(
   bindings: Iterable<ConditionBinding<Kind>>,

@@ -35,7 +35,7 @@ const fieldsOf = (model: ModelCatalog): ModelFields => cachedCompute(fieldsByMod
 function sharedFieldsOf(model: ModelCatalog): ModelFields {
   const fields = model
     .getPropertyEntries()
-    .map(([name, { requirement, defaultValue }]): Field => ({ name, requirement, defaultValue }))
+    .map(([name, { requirement, defaultValue, values }]): Field => ({ name, requirement, defaultValue, values }))
   const read = new Set(
     fields.flatMap(({ requirement }) =>
       requirement.kind === 'conditional' ? propertyNamesOf(requirement.condition) : [],

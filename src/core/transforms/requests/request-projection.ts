@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { withoutBlankWords } from '#core/catalog/values/blank-words.ts'
 import type { CatalogValueIssue } from '#core/catalog/values/catalog-value-issues.ts'
 import { lowerModelTimestampValue } from '#core/catalog/values/model-timestamps.ts'
 import { issueDetail } from '#core/catalog/values/static-value-issue.ts'
@@ -88,6 +89,10 @@ function lowerRequestValue({
   readonly runtimePaths?: readonly ValuePath[] | undefined
 }): Result<StaticValue, CatalogValueIssue> {
   const leaf = OutputMappingLeaf.resolveByName(catalog, actionName, requestParameter)
-  if (leaf === undefined || leaf.values !== undefined) return Result.success(value)
-  return lowerModelTimestampValue({ value, type: leaf.parsedType, catalog, runtimePaths })
+  if (leaf === undefined) return Result.success(value)
+  // A member without a value is left out of the request.
+  const given = withoutBlankWords(value, leaf, { catalog, runtimePaths }) ?? null
+  return leaf.values === undefined
+    ? lowerModelTimestampValue({ value: given, type: leaf.parsedType, catalog, runtimePaths })
+    : Result.success(given)
 }

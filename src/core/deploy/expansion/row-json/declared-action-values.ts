@@ -3,6 +3,7 @@ import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { actionTypeKindOfTransactionModel } from '#core/catalog/models/transaction-models.ts'
 import { CatalogTypeParser, type ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
+import { withoutBlankMembers } from '#core/catalog/values/blank-words.ts'
 import { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { lowerModelTimestampValue } from '#core/catalog/values/model-timestamps.ts'
 import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
@@ -171,16 +172,17 @@ function actionSiteSources(path: ValuePath, runtimePaths: readonly ValuePath[]) 
 
 /** Times are lowered by the parameters of the action itself: in text nobody recognises them any more. */
 function preparedRequest(
-  request: StaticObject,
+  given: StaticObject,
   actionName: UnverifiedKvxActionName | undefined,
   place: Place,
   declared: DeclaredActions,
 ): StaticObject {
   const action = actionName ? declared.catalog.getTransactionAction(actionName) : undefined
-  if (action === undefined) return request
-  const serialized = serializeMembers(request, action.parameters, place, declared)
-  const runtimePaths = ValuePath.relativeTo(place.path, declared.runtimePaths)
+  if (action === undefined) return given
   const parameters: ReadonlyMap<string, CatalogTypedField> = action.parameters
+  const runtimePaths = ValuePath.relativeTo(place.path, declared.runtimePaths)
+  const request = withoutBlankMembers(given, parameters, { catalog: declared.catalog, runtimePaths })
+  const serialized = serializeMembers(request, parameters, place, declared)
   return Object.fromEntries(
     Object.entries(serialized).map(([name, value]): [string, StaticValue] => {
       const parameter = parameters.get(name)

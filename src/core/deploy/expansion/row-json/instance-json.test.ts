@@ -149,6 +149,19 @@ test('a word that a field may not take is told with the values that it hides, al
   })
 })
 
+test('a blank word is as if nobody had entered it, also inside objects and lists', () => {
+  const prize = (type: StaticValue, prizeId: string) => ({ prizeId, type, weight: 1 })
+  const fields = [binding('name', ' '), binding('prizes', [prize(' ', ' '), prize('action', 'a')])]
+  expect(build('lottery/PrizeTable', fields)).toEqual({
+    json: { name: ' ', prizes: [{ prizeId: ' ', weight: 1 }, prize('action', 'a')] },
+    warnings: [],
+  })
+  const fixed = [binding('resetType', ''), binding('resetHour', 5)]
+  expect(build('mission/MissionGroupModel', fixed).json).toEqual(
+    build('mission/MissionGroupModel', fixed.slice(1)).json,
+  )
+})
+
 test('a single action property without an action is left out', () => {
   const group = projectActionGroup({ propertyName: KvxPropertyName.trusted('consumeAction') }, false)
   expect(build('exchange/IncrementalRateModel', [group]).json).toEqual({})

@@ -17,8 +17,13 @@ import {
   serializeDeclaredActionValues,
   withoutNulls,
 } from './declared-action-values.ts'
-import { areUnconditional, filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
-import { unlistedWordsIn } from './unlisted-words.ts'
+import {
+  areUnconditional,
+  filterInstanceBindingsByCondition,
+  rowValueOf,
+  withoutBlankWordsIn,
+} from './sent-bindings.ts'
+import { type UnlistedWord, unlistedWordsIn, unlistedWordsOfRequest } from './unlisted-words.ts'
 
 /** The row that is built, and where its faults are told. */
 export type InstanceJsonContext = ElementSite & {
@@ -41,11 +46,12 @@ export type PreparedInstanceJson = {
 
 /** A row as the backend takes it, apart from its child elements. */
 export function buildPreparedInstanceJson(
-  bindings: readonly ExpandedBinding[],
+  given: readonly ExpandedBinding[],
   model: ModelCatalog | undefined,
   catalog: Catalog,
   context: InstanceJsonContext,
 ): PreparedInstanceJson {
+  const bindings = model === undefined ? given : withoutBlankWordsIn(given, model, catalog)
   const applicable =
     model === undefined || areUnconditional(bindings, model)
       ? bindings
@@ -56,7 +62,7 @@ export function buildPreparedInstanceJson(
   const built = rowValueOf(sent)
   if (model === undefined) return { json: withoutGaps(built, context), sent }
 
-  reportUnlistedWords(applicable === bindings ? built : rowValueOf(bindings), model, catalog, context)
+  reportWords(unlistedWordsIn(applicable === bindings ? built : rowValueOf(bindings), model, catalog), context)
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
   const isFinished = unconverted.length === 0 && !mayHoldActions(row, model)
   const wire = isFinished ? row : withWireActions({ row, unconverted, sent }, model, catalog, context)
@@ -89,13 +95,11 @@ const missingElements = (value: StaticValue, path: ValuePath): readonly ValuePat
   return Object.entries(value).flatMap(([name, member]) => missingElements(member, [...path, name]))
 }
 
-function reportUnlistedWords(
-  row: StaticObject,
-  model: ModelCatalog,
-  catalog: Catalog,
+function reportWords(
+  words: readonly UnlistedWord[],
   { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
 ): void {
-  for (const { path, ...found } of unlistedWordsIn(row, model, catalog)) {
+  for (const { path, ...found } of words) {
     const ofRow = instanceId === undefined ? {} : { instanceId }
     const fieldPath = ValuePath.format(path)
     warningLog.recordOnce({ kind: 'valueNotListed', resourceId, elementName, ...ofRow, fieldPath, ...found })
@@ -134,6 +138,7 @@ function withWireActions(
     runtimePaths,
     onAction(action) {
       if (!action.isEmbedded) reportActionRequest(action, catalog, context)
+      reportWords(unlistedWordsOfRequest(action, catalog), context)
       context.onAction?.(action)
     },
     onInvalid: (issue) => context.onInvalidAction?.(issue),

@@ -1,6 +1,8 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
+import { takesWords, withoutBlankWords } from '#core/catalog/values/blank-words.ts'
+import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import { createMutableStructuredValue, setNestedValue, setOwnValue } from '#core/values/json/structured-value.ts'
@@ -14,6 +16,40 @@ type CatalogConditions = {
   readonly catalog: Catalog
   /** Told of a model that the catalog lacks, so that nobody knows the conditions of its fields. */
   readonly reportUnresolvedModel?: (service: KvxServiceName, model: KvxModelName) => void
+}
+
+/**
+ * The bindings as if nobody had entered blank words where a field takes only some. To be asked before the fields that
+ * apply: what hangs on such a word would else differ between rows that look the same.
+ */
+export function withoutBlankWordsIn<Binding extends RowFieldValue>(
+  bindings: readonly Binding[],
+  model: ModelCatalog,
+  catalog: Catalog,
+): readonly Binding[] {
+  if (!takesWords(model, catalog)) return bindings
+  const cleaned = bindings.flatMap((binding) => {
+    const field = fieldAt(binding.parameterName, model, catalog)
+    if (field === undefined) return [binding]
+    const value = withoutBlankWords(binding.value, field, { catalog, runtimePaths: binding.runtimePaths })
+    if (value === undefined) return []
+    return [value === binding.value ? binding : { ...binding, value }]
+  })
+  const isSame = cleaned.length === bindings.length && cleaned.every((binding, index) => binding === bindings[index])
+  return isSame ? bindings : cleaned
+}
+
+/** The field of the model, or the one inside it, that a binding fills. */
+function fieldAt(name: BindingParameterPath, model: ModelCatalog, catalog: Catalog): CatalogTypedField | undefined {
+  if (BindingParameterPath.isTopLevel(name)) return model.getProperty(name)
+  let holder: ModelCatalog | undefined = model
+  let field: CatalogTypedField | undefined
+  for (const step of PropertyPath.fromBindingParameterPath(name).segments) {
+    field = holder?.getProperty(step.name)
+    const found = holder?.getModelRef(step.name)
+    holder = found && catalog.getModel(found.ref.targetService, found.ref.targetModel)
+  }
+  return field
 }
 
 /** The bindings whose fields apply to the row, judged by the values of the bindings themselves. */

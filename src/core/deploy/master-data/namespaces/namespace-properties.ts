@@ -5,7 +5,11 @@ import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/ca
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
 import type { RowJsonWarning } from '#core/deploy/expansion/expansion-warnings.ts'
-import { filterInstanceBindingsByCondition, rowValueOf } from '#core/deploy/expansion/row-json/sent-bindings.ts'
+import {
+  filterInstanceBindingsByCondition,
+  rowValueOf,
+  withoutBlankWordsIn,
+} from '#core/deploy/expansion/row-json/sent-bindings.ts'
 import { unlistedWordsIn } from '#core/deploy/expansion/row-json/unlisted-words.ts'
 import { sentSlotIssues } from '#core/deploy/master-data/binding-slot-issues.ts'
 import type { BuildRefusalError } from '#core/deploy/master-data/build-errors.ts'
@@ -99,13 +103,14 @@ function selectSingleNamespaceEntry(
 
 function assembleProperties(
   resource: MasterDataResource,
-  bindings: readonly ExpandedBinding[],
+  given: readonly ExpandedBinding[],
   { expandedBindings, warnings: stepWarnings }: EvaluatedResource,
   scope: BuildScope,
 ): NamespaceProperties {
   const { id: resourceId, location } = resource
   const { catalog } = scope
   const model = catalog.getModelFor(location)
+  const bindings = model === undefined ? given : withoutBlankWordsIn(given, model, catalog)
   const unresolved = new Map<string, RowJsonWarning>()
   const reportUnresolvedModel = (serviceName: typeof location.service, modelName: typeof location.modelName) =>
     unresolved.set(`${serviceName}/${modelName}`, {
