@@ -21,6 +21,7 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
     'In the file "resource.json" of the resource, bind the field to a property of its rows. Give it a fixed value only ' +
     'if all rows share it.',
   fillFromRows_name: 'In the file "resource.json" of the resource, bind the field to a property of its rows.',
+  giveBackType: 'Change the condition, or give "{{name}}" its former type.',
   recomputeIds:
     'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
   referToOneParent:

@@ -15,6 +15,7 @@ import { type UiLiteralValue, UiValueSource } from '#core/model/ui-components/va
 import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { withComparedValues } from '#core/values/conditions/condition-evaluation.ts'
+import type { ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import {
   type ActionTransformId,
@@ -69,6 +70,8 @@ export type TypedValue = ValueType & {
   /** The type whose rows a reference names; nothing for other values, or when nobody knows the type. */
   readonly rowType?: PackageTypeKey | undefined
   readonly use: 'compared' | 'sent'
+  /** How the condition of a property compares it, and what that condition calls the property which it reads. */
+  readonly comparison?: { readonly operator: ComparisonOperator; readonly propertyName: string }
   readonly place: TypedValuePlace
 }
 
@@ -193,9 +196,10 @@ function withMappedCondition(
 ): DomainTypeProperty {
   const propertyPath = [...above, property.id] as const
   const place = { kind: 'propertyCondition', typeId, propertyPath } as const
-  const requirement = withComparedValues(property.requirement, (value, name) => {
-    const known = typeOfName(name)
-    return known === undefined ? value : map({ ...known, value, use: 'compared', place })
+  const requirement = withComparedValues(property.requirement, (value, propertyName, operator) => {
+    const known = typeOfName(propertyName)
+    if (known === undefined) return value
+    return map({ ...known, value, use: 'compared', comparison: { operator, propertyName }, place })
   })
   const schema = elementSchemaOf(property.type)
   if (schema === undefined) return withMembers(property, { requirement })

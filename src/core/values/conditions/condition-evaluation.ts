@@ -4,7 +4,12 @@ import { stronglyConnectedComponents } from '#core/values/collections/strongly-c
 import { assertNever } from '#core/values/invariant.ts'
 import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import type { Requirement } from './requirement.ts'
-import type { EqualityCondition, PropertyCondition, RequirementCondition } from './requirement-condition.ts'
+import type {
+  ComparisonOperator,
+  EqualityCondition,
+  PropertyCondition,
+  RequirementCondition,
+} from './requirement-condition.ts'
 
 /** Stands for a value, or a condition, that nothing fixes yet. */
 export const INDETERMINATE: unique symbol = Symbol('indeterminate')
@@ -145,19 +150,15 @@ function renamedIn(condition: RequirementCondition, names: ReadonlyMap<string, s
 
 type ComparedValue = EqualityCondition['value']
 
+type ComparedValueMapper = (value: ComparedValue, propertyName: string, operator: ComparisonOperator) => StaticValue
+
 /** The requirement with other values in the place of those with which its condition compares properties. A list means any of its values. */
-export function withComparedValues(
-  requirement: Requirement,
-  map: (value: ComparedValue, propertyName: string) => StaticValue,
-): Requirement {
+export function withComparedValues(requirement: Requirement, map: ComparedValueMapper): Requirement {
   if (requirement.kind !== 'conditional') return requirement
   return withMembers(requirement, { condition: comparedIn(requirement.condition, map) })
 }
 
-function comparedIn(
-  condition: RequirementCondition,
-  map: (value: ComparedValue, propertyName: string) => StaticValue,
-): RequirementCondition {
+function comparedIn(condition: RequirementCondition, map: ComparedValueMapper): RequirementCondition {
   switch (condition.kind) {
     case 'and':
     case 'or':
@@ -169,7 +170,7 @@ function comparedIn(
       return condition
     case 'eq':
     case 'neq': {
-      const mapped = map(condition.value, condition.propertyName)
+      const mapped = map(condition.value, condition.propertyName, condition.kind)
       const values = (isStaticList(mapped) ? mapped : [mapped]).filter(isComparable)
       const [value = condition.value] = values
       if (values.length <= 1) return withMembers(condition, { value })
@@ -180,7 +181,7 @@ function comparedIn(
     case 'gte':
     case 'lt':
     case 'lte': {
-      const value = map(condition.value, condition.propertyName)
+      const value = map(condition.value, condition.propertyName, condition.kind)
       return typeof value === 'number' ? withMembers(condition, { value }) : condition
     }
     default:
