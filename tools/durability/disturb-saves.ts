@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
@@ -15,8 +15,13 @@ export type Disturbance = {
   readonly name: string
   /** For the shell, in the folder of the project. */
   readonly script: string
-  /** It stands in the folder of the file from before the save on, and keeps standing there when others take its place. */
-  readonly standsInside?: true
+  /**
+   * It stands in the folder of the file, or in that of its package, from before the save on, and keeps standing there when
+   * others take its place.
+   */
+  readonly standsIn?: 'folder' | 'package'
+  /** It may take away what was saved, if it keeps it. */
+  readonly stashes?: true
   /** Puts the text of $TEXT into $FILE. */
   readonly writes: boolean
 }
@@ -34,7 +39,19 @@ export const DISTURBANCES: readonly Disturbance[] = [
     name: 'a formatter goes on in a folder of the project',
     script: 'cp "$TEXT" "$FILE.tmp" && mv "$FILE.tmp" "$FILE"',
     writes: true,
-    standsInside: true,
+    standsIn: 'folder',
+  },
+  {
+    name: 'a formatter goes on inside a package',
+    script: 'cp "$TEXT" "$FILE.tmp" && mv "$FILE.tmp" "$FILE"',
+    writes: true,
+    standsIn: 'package',
+  },
+  {
+    name: 'everything is stashed',
+    script: 'git -c user.name=a -c user.email=a@b stash --quiet',
+    writes: false,
+    stashes: true,
   },
 ]
 
@@ -73,6 +90,11 @@ export async function disturbSaves(given: DisturbedRounds): Promise<ReadonlyMap<
     await save(states[0])
     const saveMs = performance.now() - begin
     execFileSync('git', ['add', '--all'], { cwd: projectDir })
+    if (disturbance.stashes) {
+      execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '--quiet', '-m', 'all'], {
+        cwd: projectDir,
+      })
+    }
     const files = Object.keys(filesIn(join(projectDir, 'packages'))).filter((path) => path.includes('/instances/'))
 
     for (let round = 1; round <= rounds; round += 1) {
@@ -82,9 +104,10 @@ export async function disturbSaves(given: DisturbedRounds): Promise<ReadonlyMap<
       const text = `${readFileSync(join(projectDir, file), 'utf8').trimEnd()}${' '.repeat(round)}\n`
       writeFileSync(join(folder, 'text'), text)
       const waitSeconds = (random() * saveMs * 1.2) / 1000
+      const place = placeOf(disturbance, file)
       const other = spawn('sh', ['-c', `sleep ${waitSeconds}; ${disturbance.script}`], {
-        cwd: disturbance.standsInside ? dirname(join(projectDir, file)) : projectDir,
-        env: { ...process.env, FILE: disturbance.standsInside ? basename(file) : file, TEXT: join(folder, 'text') },
+        cwd: join(projectDir, place),
+        env: { ...process.env, FILE: relative(place, file), TEXT: join(folder, 'text') },
         stdio: 'ignore',
       })
       const [saved, [status]] = await Promise.all([save(state), once(other, 'exit')])
@@ -98,13 +121,26 @@ export async function disturbSaves(given: DisturbedRounds): Promise<ReadonlyMap<
         throw new Error(`Round ${round}, seed ${seed}: what was written into ${file} is gone (${outcome})`)
       }
       // The next save knows what stands there now.
-      await requireOneState(projectDir, rows, { knownState, foreignRows: isWritten ? 1 : 0 })
+      const price = await requireOneState(projectDir, rows, { knownState, foreignRows: isWritten ? 1 : 0 })
+      const savedPrice = saved.kind === 'success' ? pricedRowsOf(state)?.price : price
+      if (disturbance.stashes && price !== savedPrice) {
+        const stashed = mkdtempSync(join(folder, 'stashed-'))
+        execFileSync('sh', ['-c', 'git archive "stash@{0}" | tar -x -C "$1"', 'sh', stashed], { cwd: projectDir })
+        if ((await requireOneState(stashed, rows)) !== savedPrice) {
+          throw new Error(`Round ${round}, seed ${seed}: what was saved is neither in the folder nor in the stash`)
+        }
+      }
       onRound?.(outcome)
     }
     return met
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
+}
+
+function placeOf({ standsIn }: Disturbance, file: string): string {
+  if (standsIn === 'folder') return dirname(file)
+  return standsIn === 'package' ? file.split('/').slice(0, 2).join('/') : '.'
 }
 
 const hasText = (path: string, text: string): boolean => existsSync(path) && readFileSync(path, 'utf8') === text

@@ -56,3 +56,18 @@ export function isGitAtWork(projectDir: string): boolean {
     return false
   }
 }
+
+/** Changes with everything that Git stages, commits, checks out or stashes. */
+export function gitStateOf(projectDir: string): string {
+  try {
+    const git = gitFoldersOf(projectDir)
+    if (git === undefined) return ''
+    const files = [join(git.own, 'index'), join(git.own, 'HEAD'), join(git.common, 'refs/stash')]
+    return files
+      .map(statusOf)
+      .map((status) => (status ? `${status.ino} ${status.mtimeMs} ${status.size}` : 'none'))
+      .join(', ')
+  } catch {
+    return ''
+  }
+}

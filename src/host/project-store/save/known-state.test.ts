@@ -102,22 +102,56 @@ test.each(EDITORS)('nothing is lost of an editor that %s at the moment of the sw
 
 test('nothing is lost of a program that stands in a package folder and writes while the old state goes', async () => {
   const late = 'varn-save-staging-old/packages/a'
-  const remove: SaveDisk['remove'] = (path) => {
-    SAVE_DISK.remove(path)
-    if (!path.startsWith(inProject(late))) return
+  const rename: SaveDisk['rename'] = (from, to) => {
+    // The row is replaced right before it is looked at, and once more while it is.
+    if (from === inProject(`${late}/row.json`)) writeFileSync(from, 'b=5')
+    SAVE_DISK.rename(from, to)
+    if (!from.startsWith(inProject(late))) return
     mkdirSync(inProject(`${late}/notes`), { recursive: true })
-    for (const name of ['new.json', 'notes/b.json']) writeFileSync(inProject(`${late}/${name}`), 'b=5')
+    for (const name of ['new.json', 'row.json', 'notes/b.json']) writeFileSync(inProject(`${late}/${name}`), 'b=6')
   }
-  expect(await save('a=2', () => {}, { ...SAVE_DISK, remove })).toMatch(
-    /^saved, but varn-replaced has packages\/a\/new/,
-  )
-  expect(filesIn(inProject('varn-replaced'))).toEqual({
-    'packages/a/new.json': 'b=5',
-    'packages/a/notes/b.json': 'b=5',
+  expect(await save('a=2', () => {}, { ...SAVE_DISK, rename })).toMatch(/^saved, but varn-replaced has packages\/a\//)
+  expect(filesIn(inProject('varn-replaced'))).toMatchObject({
+    'packages/a/new.json': 'b=6',
+    'packages/a/notes/b.json': 'b=6',
+    'packages/a/row.json': 'b=6',
+    'packages/a/row-2.json': 'b=5',
   })
   expect(await save('a=3')).toBe('saved')
   expect(existsSync(inProject('varn-save-staging-old'))).toBe(false)
   expect(existsSync(inProject('varn-replaced'))).toBe(true)
+})
+
+test('old files are deleted where they cannot be renamed', async () => {
+  const rename: SaveDisk['rename'] = (from, to) => {
+    if (to.endsWith('aside')) throw new Error('EBUSY')
+    SAVE_DISK.rename(from, to)
+  }
+  expect(await save('a=2', () => {}, { ...SAVE_DISK, rename })).toBe('saved')
+  expect(Object.keys(filesIn(projectDir)).sort()).toEqual([...FILES.keys()].sort())
+})
+
+test.each([
+  ['a stash puts the old files back over it', 'a=1', 'changed_on_disk'],
+  ['a commit only reads', 'a=2', 'saved'],
+])('a save that meets Git waits for it: %s', async (_, leftByGit, outcome) => {
+  mkdirSync(inProject('.git/refs'), { recursive: true })
+  writeFileSync(inProject('.git/HEAD'), 'ref: refs/heads/main')
+  let isGitDone = false
+  const rename: SaveDisk['rename'] = (from, to) => {
+    SAVE_DISK.rename(from, to)
+    if (to !== inProject('project.json')) return
+    writeFileSync(inProject('.git/refs/stash'), '1')
+    setTimeout(() => writeFileSync(inProject('.git/index.lock'), ''), 50)
+    setTimeout(() => {
+      replaceRow(leftByGit)
+      rmSync(inProject('.git/index.lock'))
+      isGitDone = true
+    }, 300)
+  }
+  await load()
+  expect(await save('a=2', () => {}, { ...SAVE_DISK, rename })).toBe(outcome)
+  expect(isGitDone).toBe(true)
 })
 
 test('what was saved is known, and a change since then is not', async () => {

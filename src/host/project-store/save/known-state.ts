@@ -78,6 +78,7 @@ export class KnownState {
           return true
         },
         findLateChanges: (backupDir) => inSlices(existingChanges(found, backupDir, staged)),
+        isInPlace: async () => isSameContent(await recordFolder(folder, staged), staged),
         isAsFound: (path, relativePath) => isAsRecorded(found, staged, path, relativePath),
       })
       if (saved.kind === 'success') this.keep(folder, staged)

@@ -54,6 +54,7 @@ const nobodyElse: OtherWriters = {
   isUnchanged: () => true,
   findLateChanges: async () => [],
   isAsFound: () => true,
+  isInPlace: async () => true,
 }
 
 const save = (content: Content, disk = SAVE_DISK, assertAuthorized = () => {}, otherWriters = nobodyElse) =>

@@ -7,6 +7,8 @@ type SaveFolders = {
   readonly backupDir: string
   /** What a finished save has still to delete. */
   readonly discardedDir: string
+  /** A single file of the replaced state, before it is deleted. */
+  readonly aside: string
   /** The replaced state, where others have written into it at the moment of the swap. Belongs to the user. */
   readonly replacedDir: string
 }
@@ -16,5 +18,6 @@ export const saveFoldersOf = (projectDir: string): SaveFolders => ({
   stagingDir: join(projectDir, 'varn-save-staging'),
   backupDir: join(projectDir, 'varn-save-backup'),
   discardedDir: join(projectDir, 'varn-save-staging-old'),
+  aside: join(projectDir, 'varn-save-staging', 'aside'),
   replacedDir: join(projectDir, 'varn-replaced'),
 })
