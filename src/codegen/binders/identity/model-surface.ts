@@ -61,8 +61,17 @@ function memberOf(type: TypeToPlan, property: DomainTypeProperty): BinderModelPr
   if (csharpType === undefined) {
     // Actions are no values: what was written into them comes back in the properties that it was made of.
     if (!PropertyType.isAction(propertyType)) {
-      const problem = referenceProblemOf(type.planning.registry, propertyType, declaringPackageOf(type, property))
-      type.warn({ kind: 'propertyWithoutClass', propertyId, propertyName: name, problem: problem ?? 'typeUnfinished' })
+      const { registry } = type.planning
+      const declaring = declaringPackageOf(type, property)
+      const targetTypeId = PropertyType.referencedTypeId(propertyType, { includeInline: true })
+      const target = targetTypeId && registry.canonicalTypeForReference(targetTypeId, declaring)
+      type.warn({
+        kind: 'propertyWithoutClass',
+        propertyId,
+        propertyName: name,
+        problem: referenceProblemOf(registry, propertyType, declaring) ?? 'typeUnfinished',
+        ...(target ? { target } : {}),
+      })
     }
     return undefined
   }

@@ -27,6 +27,7 @@ export function namespaceOfTarget({ type, loaders }: Question, target: Target): 
     resource,
     problem: { resource, keyName: NAMESPACE_EXTERNAL_NAME, issue: { kind: 'namespaceAmbiguous' } },
     omission: 'method',
+    typeName: type.typeName,
   })
   return undefined
 }

@@ -50,6 +50,6 @@ test.each([
   expect(result?.kind).toBe(expected)
   if (result?.kind === 'error') {
     const reason = { kind: 'compositeKeyUnsupported', issue: 'nestedCompositeRef', propertyName: 'to' }
-    expect(result.error).toEqual({ isFatal: true, typeName: 'Path', reason })
+    expect(result.error).toMatchObject({ isFatal: true, typeName: 'Path', reason })
   }
 })

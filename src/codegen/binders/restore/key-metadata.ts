@@ -39,8 +39,12 @@ export function compositeKeyReadingOf(
   }
   const refusal = unreadableId(parts, idType)
   if (refusal === undefined) return Result.success({ from: 'splitText' })
-  const isPlayers = isUserDataResource(records.bound.resource)
-  return Result.failure(isPlayers ? refusal : { kind: 'compositeKeyUnsupported', issue: 'masterBackingNoMetadata' })
+  const { resource: ofRecords, externalRef: resource } = records.bound
+  return Result.failure(
+    isUserDataResource(ofRecords)
+      ? { ...refusal, resource }
+      : { kind: 'compositeKeyUnsupported', issue: 'masterBackingNoMetadata', resource },
+  )
 }
 
 /** The deployment writes the key there; some records have a part of them that carries it. */

@@ -13,13 +13,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import {
-  binderWarnings,
-  fatalBinderRefusal,
-  parentScopeRefusal,
-  resourcesBehind,
-  resourcesOfParentScope,
-} from './binder-outcomes.ts'
+import { binderWarnings, fatalBinderRefusals, parentScopeRefusal, resourcesOfParentScope } from './binder-outcomes.ts'
 import { renamedOwner, subjectOfFile, subjectOfType } from './owner-subjects.ts'
 import type { PackageScripts, PackageWarning, PlannedBinder } from './package-plans.ts'
 import { type Refusal, typeRefusals } from './type-refusals.ts'
@@ -102,17 +96,15 @@ function draftRefusals(
   { type, result }: BinderDraft,
 ): readonly Refusal[] {
   const ofType = [subjectOfType(packageId, type.owner)]
-  const refusal = (error: Refusal['error'], ofResources: Refusal['subjects']): Refusal => ({
-    error,
-    subjects: ofResources.length === 0 ? ofType : ofResources,
-  })
   if (result.kind === 'error') {
-    return result.error.isFatal ? [refusal(fatalBinderRefusal(result.error), resourcesBehind(result.error))] : []
+    const refused = result.error.isFatal ? fatalBinderRefusals(result.error) : []
+    return refused.map(({ error, resource }) => ({ error, subjects: resource ? [resource] : ofType }))
   }
   const cause = unavailableScopes.get(binderTargetKey(type.target))
-  return result.kind === 'ok' && cause !== undefined
-    ? [refusal(parentScopeRefusal(type.typeName, cause), resourcesOfParentScope(type, cause))]
-    : []
+  if (result.kind !== 'ok' || cause === undefined) return []
+  const ofResources = resourcesOfParentScope(type, cause)
+  const subjects = ofResources.length === 0 ? ofType : ofResources
+  return [{ error: parentScopeRefusal(type.typeName, cause), subjects }]
 }
 
 /** Not copied: what follows from a binder is remembered for this very object. */

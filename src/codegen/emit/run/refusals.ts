@@ -1,11 +1,23 @@
+import type { DecodeListRefusal } from '#codegen/binders/context/binder-errors.ts'
 import type { ParentScopeUnavailableCause } from '#codegen/binders/context/settled-binders.ts'
+import type { KeyRefusal } from '#codegen/binders/restore/key-metadata.ts'
+import type { RestorabilityReason } from '#core/transforms/restorability/output-classes.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 
 export type GenerationCode = Extract<ValidationCode, `codegen.${string}`>
 
 type OfType = { readonly typeName: string }
+
+/** A resource, in plain values. */
+type OfResource = { readonly resourceKey: string; readonly packageId: string }
+
+/** Why the ids of a type do not tell their parts in the game. */
+export type KeyRefusalCause = KeyRefusal['issue'] | 'singleEntryNameInvalid' | 'singleEntryRootUnresolved'
+
+export type ListRefusalCause = DecodeListRefusal['kind']
 type InFile = {
   readonly fileName: string
   /** Counted from 1. */
@@ -41,14 +53,25 @@ export type RefusalFacts = {
     readonly packageNames: readonly string[]
     readonly readOnlyPackages: readonly string[]
   }
-  readonly 'codegen.compositeKeyMemberUnresolvable': OfType
+  readonly 'codegen.compositeKeyMemberUnresolvable': OfType &
+    Partial<OfResource> & {
+      readonly cause: KeyRefusalCause
+      /** Has to leave the key. */
+      readonly propertyName?: string | undefined
+      /** From which the id of a single row would be made. */
+      readonly rootTypeName?: string
+    }
   readonly 'codegen.delegatedActionBlocked': OfType & { readonly methodNames: readonly string[] }
-  readonly 'codegen.listNotRestorable': OfType & { readonly fieldNames: readonly string[] }
-  readonly 'codegen.parentScopeUnavailable': OfType & {
-    readonly cause: ParentScopeUnavailableCause['kind']
-    readonly resourceKey: string
-    readonly packageId: string
+  readonly 'codegen.listNotRestorable': OfType & {
+    readonly cause: ListRefusalCause
+    readonly fieldNames: readonly string[]
+    /** That have added the fields. */
+    readonly packageIds?: readonly PackageId[]
+    /** Why the value does not come back. */
+    readonly reason?: RestorabilityReason
   }
+  readonly 'codegen.parentScopeUnavailable': OfType &
+    OfResource & { readonly cause: ParentScopeUnavailableCause['kind'] }
   readonly 'codegen.propertyWrittenTwice': { readonly propertyName: string }
   // Rows and their assets
   readonly 'codegen.rowCompositionConflict': OfType

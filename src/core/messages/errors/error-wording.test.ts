@@ -63,9 +63,9 @@ const GENERATION: RefusalFacts = {
     packageNames: ['season', 'quests'],
     readOnlyPackages: ['season'],
   },
-  'codegen.compositeKeyMemberUnresolvable': { typeName: 'Quest' },
+  'codegen.compositeKeyMemberUnresolvable': { typeName: 'Quest', cause: 'nestedCompositeRef', propertyName: 'from' },
   'codegen.delegatedActionBlocked': { typeName: 'Quest', methodNames: ['Take'] },
-  'codegen.listNotRestorable': { typeName: 'Quest', fieldNames: ['reward'] },
+  'codegen.listNotRestorable': { typeName: 'Quest', cause: 'requiredNotCovered', fieldNames: ['reward'] },
   'codegen.parentScopeUnavailable': {
     typeName: 'Quest',
     cause: 'parentHasNoList',

@@ -7,6 +7,11 @@ const { validation } = ENGLISH_TEXTS
 
 /** Where the window names its controls, commands name what stands in the files of the project. */
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  chooseAssets:
+    'In the file of the type, set "bindingHint" of the property to "assetDelivery". The value is sent all the same.',
+  chooseAssetsFor: 'In the file of the type, set "bindingHint" of "{{property}}" to "assetDelivery".',
+  chooseAssetsForNeeded:
+    'For values that the game needs, set "bindingHint" to "assetDelivery" in the file of the type.',
   chooseKeyAnew: 'In the file of the type, name properties that exist in "compositeKey", or make it null.',
   chooseRequirement: 'Change the condition, or give back the old name.',
   correctProperty: 'Correct the property in the file of its type.',
@@ -22,10 +27,13 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
     'if all rows share it.',
   fillFromRows_name: 'In the file "resource.json" of the resource, bind the field to a property of its rows.',
   giveBackType: 'Change the condition, or give "{{name}}" its former type.',
+  makeIdWithReference:
+    'In the file of the type, name the properties of the ID in "compositeKey", the reference to "{{parent}}" among them.',
   recomputeIds:
     'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
   referToOneParent:
     'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
+  requireFromAssets: 'In the file of the type, set its "bindingHint" to "assetDelivery", and require it.',
   removeOldValues: 'Correct the names in the files of the rows, or remove the old values.',
   useIdOrDeleteRow: 'Change the ID to "{{id}}", delete the row, or make "singleEntry" false in the file of the type.',
   renameOneInType: 'Rename one of the two in the file of the type.',

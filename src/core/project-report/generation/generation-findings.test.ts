@@ -274,7 +274,7 @@ const SAMPLES: Readonly<Record<GenerationCode, Sample | undefined>> = {
   },
   'codegen.compositeKeyMemberUnresolvable': {
     faulty: paths('to', '1.x'),
-    errors: ['generation dt_Path'],
+    errors: ['generation dt_Path to'],
     mended: paths('rank', '1'),
   },
   'codegen.listNotRestorable': { faulty: gifts(true), errors: ['generation ud_Progress'], mended: gifts(false) },

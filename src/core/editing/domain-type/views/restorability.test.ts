@@ -39,9 +39,6 @@ test('a type tells which of its values the game does not get back, and why, also
     const lost = judgeGeneratedRestoration({ project, catalog, type, warnings })
     return Array.from(lost, ([name, values]) => [name, ...values.map((value) => wordBinderWarning(value, names).fact)])
   })
-  const ofKind = [
-    'kind',
-    'The game does not get "kind" back from the actions of "Offer.id (md_Offers)". The actions do not hold the value itself.',
-  ]
+  const ofKind = ['kind', 'The game does not get "kind" back. The actions do not hold the value itself.']
   expect(told).toEqual([[ofKind], [ofKind]])
 })

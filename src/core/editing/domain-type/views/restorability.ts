@@ -1,9 +1,9 @@
-import type { BinderWarning } from '#codegen/binders/context/binder-warnings.ts'
 import type { PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { canonicalTypesOf } from '#core/model/canonical-types/canonical-types.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { BinderWarning } from '#core/validation/generated-code/binder-warnings.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 
 /** Why a value that is sent stays empty in the game. */
