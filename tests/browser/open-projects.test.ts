@@ -193,6 +193,7 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
 
   test('a window with unsaved work asks once before it closes, and stays when it cannot save', async ({
     openProject,
+    appDataFolder,
     expect,
   }) => {
     const { page, folder, requests } = await openProject()
@@ -201,7 +202,7 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     const question = page.getByTestId('unsaved-changes')
     await close()
     await question.waitFor()
-    renameSync(folder, `${folder}-moved`)
+    renameSync(folder, join(appDataFolder, 'moved'))
     await page.getByTestId('unsaved-save').click()
     await question.getByText('could not be saved').waitFor()
 

@@ -2,9 +2,10 @@ import { join } from 'node:path'
 import { PassThrough, Writable } from 'node:stream'
 import type { BrowserContextOptions, CDPSession, Page } from 'playwright-core'
 import { inject } from 'vitest'
+import type { MenuItem } from '#core/contract/host-events.ts'
 import type { Language } from '#core/messages/language.ts'
 import { createScriptedShell, type ScriptedShell } from '#fixtures/scripted-shell.ts'
-import { createWindowHost } from '#host/channels/window-host.ts'
+import { createWindowHost, type WindowHost } from '#host/channels/window-host.ts'
 import type { RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import { createBrowserWindow } from '#host/shell/browser/browser-window.ts'
 import { connectDevtools, type DevtoolsConnection } from '#host/shell/browser/devtools-connection.ts'
@@ -49,72 +50,113 @@ export const test = sharedTest.extend(
   'openApplication',
   ({ keptPage, newContext, appDataFolder, onTestFinished }) =>
     async (settings: ApplicationSettings = {}): Promise<ShownApplication> => {
-      const { applicationRoot = inject('applicationRoot'), packageSources, language = 'en', screen } = settings
-      const serve = createAppProtocolHandler(join(applicationRoot, 'dist/window'))
-      const kept = settings.isFresh ? undefined : await keptPage(screen)
-      const context = kept?.context() ?? (await newContext(screen))
-      // A dialog that nobody listens for is answered at once; here the window answers.
-      const letWindowAnswer = () => {}
-      context.on('dialog', letWindowAnswer)
-      // Commands that are installed on this machine, or by another test, are not those of this one.
-      const shell = createScriptedShell({ appDataFolder, applicationRoot, homeFolder: appDataFolder })
-      const host = createWindowHost(shell, packageSources)
-      const requests: HostRequest[] = []
-      const held = new Map<string, Promise<void>>()
-      const options: ShellOptions = {
-        ...host,
-        async onRequest(request) {
-          const { channel, payload } = request
-          requests.push({ channel, payload })
-          const answer = await host.onRequest(request)
-          await held.get(channel)
-          return answer
-        },
-        origin: APP_ORIGIN,
-        serve: (request) => settings.serveInstead?.(request.url) ?? serve(request),
-        onLastWindowClosed() {},
-      }
+      const { host, ...seen } = startHost(appDataFolder, settings)
+      const kept = settings.isFresh ? undefined : await keptPage(settings.screen)
+      const context = kept?.context() ?? (await newContext(settings.screen))
 
       async function openIn(page: Page): Promise<ShownWindow> {
-        const { targetId, connection, session } = await devtoolsOf(page)
-        const window = createBrowserWindow({
-          id: targetId,
-          targetId,
-          sessionId: '',
-          connection,
-          options,
-          onDocument: (shown) => shown.send('applicationMenu', { items: shell.menu ?? [] }),
-          onForeignLink() {},
-          log: console.error,
-        })
-        connection.listen(window.handle)
-        const close = () => {
-          window.markClosed()
-          host.onWindowClosed(window)
-        }
-        page.once('close', close)
+        const { window, leave } = await showWindow(page, host, settings)
         onTestFinished(async () => {
           if (page.isClosed()) return
           if (page !== kept) return await page.close()
-          page.off('close', close)
-          close()
-          await session.detach()
-          context.off('dialog', letWindowAnswer)
+          await leave()
           await page.goto('about:blank')
         })
-        await window.open(`/?language=${language}`)
-        host.greet(window)
         return { page, window }
       }
-      function holdAnswers(channel: string): () => void {
-        const { promise, resolve } = Promise.withResolvers<void>()
-        held.set(channel, promise)
-        return resolve
-      }
       const openWindow = async () => await openIn(await context.newPage())
-      return { ...(await (kept ? openIn(kept) : openWindow())), shell, requests, holdAnswers, openWindow }
+      return { ...(await (kept ? openIn(kept) : openWindow())), ...seen, openWindow }
     },
 )
+
+/** What stands behind the windows of one test. */
+export type TestHost = WindowHost & { menu(): readonly MenuItem[] }
+
+type StartedHost = Pick<ShownApplication, 'shell' | 'requests' | 'holdAnswers'> & {
+  readonly host: TestHost
+  /** Whether it has answered all that the windows have asked. */
+  isIdle(): boolean
+}
+
+export function startHost(
+  appDataFolder: string,
+  { applicationRoot = inject('applicationRoot'), packageSources }: ApplicationSettings = {},
+): StartedHost {
+  // Commands that are installed on this machine, or by another test, are not those of this one.
+  const shell = createScriptedShell({ appDataFolder, applicationRoot, homeFolder: appDataFolder })
+  const host = createWindowHost(shell, packageSources)
+  const requests: HostRequest[] = []
+  const held = new Map<string, Promise<void>>()
+  let unanswered = 0
+  return {
+    shell,
+    requests,
+    holdAnswers(channel) {
+      const { promise, resolve } = Promise.withResolvers<void>()
+      held.set(channel, promise)
+      return resolve
+    },
+    isIdle: () => unanswered === 0,
+    host: {
+      ...host,
+      menu: () => shell.menu ?? [],
+      async onRequest(request) {
+        const { channel, payload } = request
+        requests.push({ channel, payload })
+        unanswered += 1
+        const answer = await host.onRequest(request)
+        await held.get(channel)
+        unanswered -= 1
+        return answer
+      },
+    },
+  }
+}
+
+/** Gives the window, and how to take the host away from a page that stays. */
+export async function showWindow(
+  page: Page,
+  host: TestHost,
+  { applicationRoot = inject('applicationRoot'), language = 'en', serveInstead }: ApplicationSettings = {},
+): Promise<{ window: ShellWindow; leave(): Promise<void> }> {
+  const serve = createAppProtocolHandler(join(applicationRoot, 'dist/window'))
+  const { targetId, connection, session } = await devtoolsOf(page)
+  const window = createBrowserWindow({
+    id: targetId,
+    targetId,
+    sessionId: '',
+    connection,
+    options: {
+      ...host,
+      origin: APP_ORIGIN,
+      serve: (request) => serveInstead?.(request.url) ?? serve(request),
+      onLastWindowClosed() {},
+    },
+    onDocument: (shown) => shown.send('applicationMenu', { items: host.menu() }),
+    onForeignLink() {},
+    log: console.error,
+  })
+  connection.listen(window.handle)
+  // A dialog that nobody listens for is answered at once; here the window answers.
+  const letWindowAnswer = () => {}
+  page.on('dialog', letWindowAnswer)
+  const close = () => {
+    window.markClosed()
+    host.onWindowClosed(window)
+  }
+  page.once('close', close)
+  await window.open(`/?language=${language}`)
+  host.greet(window)
+  return {
+    window,
+    async leave() {
+      page.off('close', close)
+      close()
+      await session.detach()
+      page.off('dialog', letWindowAnswer)
+    },
+  }
+}
 
 /** The page's own session, as the shell speaks to its browser. */
 async function devtoolsOf(
