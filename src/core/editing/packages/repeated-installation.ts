@@ -11,7 +11,7 @@ import { CoreError } from '#core/values/errors/core-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { attachDependencyToTargetPackage } from './dependency-declaration.ts'
-import { withInstalledCopy } from './installed-copy.ts'
+import { contentOf, withInstalledCopy } from './installed-copy.ts'
 import { checkPersistedPackageDirectoryName } from './package-directory-name.ts'
 
 /** What an installation or an update did to a project, with all that it takes to do the same to another one. */
@@ -40,13 +40,21 @@ type ChangedDeclaration = {
  */
 export function replayOfInstallation(before: Project, after: Project): ProjectEditReplay | null {
   const own = after.packages.toArray().filter((pkg) => pkg.isEditable && before.packages.has(pkg.id))
-  if (!own.every((pkg) => isSameButDependencies(before.getPackage(pkg.id), pkg))) return null
+  const installed = after.packages.toArray().flatMap((pkg) => installedPackage(before.getPackage(pkg.id), pkg))
+  const edited = own.filter((pkg) => !isSameButDependencies(before.getPackage(pkg.id), pkg))
+  if (edited.length > 0 && installed.length === 0) return null
   const installation: Installation = {
-    installed: after.packages.toArray().flatMap((pkg) => installedPackage(before.getPackage(pkg.id), pkg)),
+    installed,
     declarations: own.flatMap((pkg) => changedDeclarations(before.getPackage(pkg.id), pkg)),
   }
   const repeated = repeatInstallation(before, installation)
-  return repeated.kind === 'success' && hasSamePackages(repeated.value, after) ? replayOf(installation) : null
+  if (repeated.kind === 'failure' || !hasSamePackages(repeated.value, after)) return null
+  // A new release lets names in the user's own packages follow, and does so again when it is repeated.
+  const isRepeated = (pkg: Package): boolean => {
+    const again = repeated.value.getPackage(pkg.id)
+    return again !== undefined && contentOf(again) === contentOf(pkg)
+  }
+  return edited.every(isRepeated) ? replayOf(installation) : null
 }
 
 const replayOf =

@@ -46,19 +46,31 @@ export const keepingConditions =
  * Conditions name the properties that they read. After an edit that gives properties other names, or local ones, this
  * writes the new names into the conditions of all declarations of the type.
  */
-function withFollowingProperties({ before, after }: Revisions): Result<Project, ApplicationError> {
-  // What others build on goes first: the names in its extensions follow from it.
-  const declarations = declarationsOfChangedTypes({ before, after }).toSorted(
-    (a, b) => a.ancestors.size - b.ancestors.size,
-  )
-  let project = after
-  for (const declaration of declarations) {
-    const followed = followInDeclaration(project, declaration)
+function withFollowingProperties(revisions: Revisions): Result<Project, ApplicationError> {
+  let project = revisions.after
+  for (const follow of stepsOfFollowing(revisions)) {
+    const followed = follow(project)
     if (followed.kind === 'failure') return followed
     project = followed.value
   }
   return Result.success(project)
 }
+
+/** The same after an edit that names never refuse: whatever cannot follow stays as it is. */
+export const withPropertiesThatCanFollow = (revisions: Revisions): Project =>
+  stepsOfFollowing(revisions).reduce(
+    (project, follow) => Result.valueOrUndefined(follow(project)) ?? project,
+    revisions.after,
+  )
+
+const stepsOfFollowing = (revisions: Revisions) =>
+  followingDeclarations(revisions).flatMap((declaration) =>
+    [keepPlaces, followInConditions].map((follow) => (project: Project) => follow(project, declaration)),
+  )
+
+/** What others build on goes first: the names in its extensions follow from it. */
+const followingDeclarations = (revisions: Revisions): readonly CanonicalDeclaration[] =>
+  declarationsOfChangedTypes(revisions).toSorted((a, b) => a.ancestors.size - b.ancestors.size)
 
 /** What a condition compares with a property changes its type with the property, as the values in the rows do. */
 function withConvertedConditions(before: Project, after: Project): Project {
@@ -97,7 +109,8 @@ const changedTypesIn = (before: Schema, after: Schema | undefined): readonly Pro
 const propertyKey = (type: PackageTypeKey, propertyId: string): string =>
   `${PackageTypeKey.toKeyString(type)}/${propertyId}`
 
-function declarationsOfChangedTypes({ before, after }: Revisions): readonly CanonicalDeclaration[] {
+/** As they were before the edit. */
+export function declarationsOfChangedTypes({ before, after }: Revisions): readonly CanonicalDeclaration[] {
   const changed = Array.from(before).flatMap(({ id: packageId, domainTypes }) => {
     const edited = after.getPackage(packageId)?.domainTypes
     if (edited === undefined || edited === domainTypes) return []
@@ -109,24 +122,28 @@ function declarationsOfChangedTypes({ before, after }: Revisions): readonly Cano
   return PackageTypeKey.distinct(changed).flatMap((type) => before.typeIndex.declarationsOfCanonicalType(type))
 }
 
-/** `declaration` is how it was before the edit. */
-function followInDeclaration(
-  project: Project,
-  { pkg: { id: packageId }, domainType: before, resolution }: CanonicalDeclaration,
-): Result<Project, ApplicationError> {
-  const resolvedIn = (revision: Project) => {
-    const pkg = revision.getPackage(packageId)
-    return pkg && revision.typeIndex.resolvedTypeInPackage(pkg, before.id)?.resolved
-  }
-  const present = project.getPackage(packageId)?.domainTypes.get(before.id)
-  const now = resolvedIn(project)
+const resolvedIn = (project: Project, { pkg: { id }, domainType }: CanonicalDeclaration): ResolvedType | undefined => {
+  const pkg = project.getPackage(id)
+  return pkg && project.typeIndex.resolvedTypeInPackage(pkg, domainType.id)?.resolved
+}
+
+/** `declaration` is how it was before the edit, also below. */
+function keepPlaces(project: Project, declaration: CanonicalDeclaration): Result<Project, ApplicationError> {
+  const { pkg, domainType: before, resolution } = declaration
+  const present = project.getPackage(pkg.id)?.domainTypes.get(before.id)
+  const now = resolvedIn(project, declaration)
   if (present === undefined || now === undefined) return Result.success(project)
-  const replacing = withKeptPlaces(present, { before, was: resolution.resolved, now })
-  const moved = withType(project, packageId, replacing)
-  if (moved.kind === 'failure') return moved
-  const names = renamedProperties(resolution.resolved, resolvedIn(moved.value) ?? now)
-  const declared = withFollowingConditions(replacing.declared, before.declared, names)
-  return withType(moved.value, packageId, withMembers(replacing, { declared }))
+  return withType(project, pkg.id, withKeptPlaces(present, { before, was: resolution.resolved, now }))
+}
+
+function followInConditions(project: Project, declaration: CanonicalDeclaration): Result<Project, ApplicationError> {
+  const { pkg, domainType: before, resolution } = declaration
+  const present = project.getPackage(pkg.id)?.domainTypes.get(before.id)
+  const now = resolvedIn(project, declaration)
+  if (present === undefined || now === undefined) return Result.success(project)
+  const names = renamedProperties(resolution.resolved, now)
+  const declared = withFollowingConditions(present.declared, before.declared, names)
+  return withType(project, pkg.id, withMembers(present, { declared }))
 }
 
 type Resolutions = { readonly before: DomainType; readonly was: ResolvedType; readonly now: ResolvedType }
@@ -141,6 +158,12 @@ function withKeptPlaces(type: DomainType, { before, was, now }: Resolutions): Do
     const isKept = own !== undefined && type.declared.get(own.id)?.name === own.name
     if (isKept && newName !== undefined && newName !== own.name) newNames.set(own.id, newName)
   }
+  // Of two own properties with one name only the first would be read.
+  const takenName = () =>
+    Array.from(newNames).find(([, newName]) =>
+      type.declared.some(({ id, name }) => name === newName && !newNames.has(id)),
+    )
+  for (let taken = takenName(); taken !== undefined; taken = takenName()) newNames.delete(taken[0])
   if (newNames.size === 0) return type
   const declared = type.declared.mapRevisions((property) =>
     withMembers(property, { name: newNames.get(property.id) ?? property.name }),
