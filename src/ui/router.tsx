@@ -1,5 +1,5 @@
-import { type ComponentType, useEffect } from 'react'
-import { createBrowserRouter, Outlet } from 'react-router'
+import { type ComponentType, type ReactElement, useEffect } from 'react'
+import { createBrowserRouter, Outlet, type RouteObject } from 'react-router'
 import { APP_ROUTES, type AppRoute } from '#core/contract/app-routes.ts'
 import { ProjectEntrance } from '#ui/pages/welcome/project-entrance.tsx'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
@@ -13,11 +13,11 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { DeploymentEntrance, fetchDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 
 /** Beside the pages: projects can be opened and created from each of them, and a deployment outlives its page. */
-function Window() {
+function Window({ frame }: { readonly frame: ReactElement }) {
   useEffect(fetchWhenIdle, [])
   return (
     <>
-      <WindowFrame />
+      {frame}
       <ProjectEntrance />
       <DeploymentEntrance />
     </>
@@ -159,31 +159,28 @@ function ProjectPages() {
 
 const NOT_FOUND_ROUTE_PATH = '*'
 
-export const createAppRouter = () =>
-  noteTabsInHistory(
-    createBrowserRouter([
+export const createAppRouter = () => noteTabsInHistory(createBrowserRouter(windowRoutes(<WindowFrame />)))
+
+/** All pages. The frame stands around each of them, and has the outlet in which it is drawn. */
+export const windowRoutes = (frame: ReactElement): RouteObject[] => [
+  {
+    element: <Window frame={frame} />,
+    // Stands there until the page of a reloaded window is fetched.
+    hydrateFallbackElement: <></>,
+    errorElement: <RouteErrorPage />,
+    children: [
       {
-        element: <Window />,
-        // Stands there until the page of a reloaded window is fetched.
-        hydrateFallbackElement: <></>,
+        // The frame with its unsaved work outlives a page that fails.
         errorElement: <RouteErrorPage />,
         children: [
+          { path: APP_ROUTES.welcome, element: <WelcomePage /> },
           {
-            // The frame with its unsaved work outlives a page that fails.
-            errorElement: <RouteErrorPage />,
-            children: [
-              { path: APP_ROUTES.welcome, element: <WelcomePage /> },
-              {
-                element: <ProjectPages />,
-                children: [
-                  ...Object.values(PROJECT_PAGES),
-                  { ...packageLayout, children: Object.values(PACKAGE_PAGES) },
-                ],
-              },
-              { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
-            ],
+            element: <ProjectPages />,
+            children: [...Object.values(PROJECT_PAGES), { ...packageLayout, children: Object.values(PACKAGE_PAGES) }],
           },
+          { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
         ],
       },
-    ]),
-  )
+    ],
+  },
+]
