@@ -6,8 +6,8 @@ import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { EditedRows } from '#fixtures/grid-edits.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import { takes } from '#fixtures/shop-resources.ts'
-import { transformTargetOf } from '#fixtures/short-form/references.ts'
+import { marketResources, takes } from '#fixtures/shop-resources.ts'
+import { directSourceOf, transformTargetOf } from '#fixtures/short-form/references.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { remainingIds } from './remaining-ids.ts'
 
@@ -86,6 +86,24 @@ test('a former id is found wherever it is the whole of a text that the game gets
     'game › Item › Use gold',
     'game › Item › sword › note',
   ])
+})
+
+test('a price in a cell names the goods that it takes', () => {
+  const price = {
+    action: 'KvxInventory:ConsumeItemSetByUserId',
+    request: { namespaceName: 'items', inventoryName: 'bag', userId: '#{userId}', itemName: 'gold', consumeCount: 5 },
+  }
+  const places = placesIn({
+    game: {
+      on: ['base'],
+      types: { Offer: { properties: { price: 'consumeAction', unread: 'consumeAction' } } },
+      rows: { Offer: { first: { price, unread: price }, second: {} } },
+      masterData: marketResources({
+        consumeActions: { kind: 'domainProperty', source: directSourceOf('Offer.price') },
+      }),
+    },
+  })
+  expect(places).toEqual(['game › Offer › first › price'])
 })
 
 test('a text says nothing of a row while another one has its id', () => {

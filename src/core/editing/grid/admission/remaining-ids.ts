@@ -28,7 +28,7 @@ import { propertyReadersOf } from '#core/transforms/resource-facts/property-read
 import { valuePlace } from '#core/validation/packages/place-of.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { DomainTypeInstanceId, type PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 type Searched = { readonly project: Project; readonly catalog: Catalog }
 
@@ -89,6 +89,9 @@ const isText = (type: PropertyType): boolean => {
   const element = type.kind === 'list' ? type.elementType : type
   return element.kind === 'primitive' && element.primitiveType === 'string'
 }
+
+const isAction = (type: PropertyType): boolean =>
+  PropertyType.actionCategory(type.kind === 'list' ? type.elementType : type) !== undefined
 
 /** Each id that is the whole of a text in the value, be it inside a request. */
 function idsIn(value: StaticValue | undefined, ids: ReadonlySet<string>): readonly DomainTypeInstanceId[] {
@@ -187,7 +190,7 @@ function fixedValueOf(source: ParameterOverrideSource): StaticValue {
   )
 }
 
-/** Texts in rows that master data reads. */
+/** Texts and actions in rows that master data reads. */
 function inCells(pkg: Package, { ids }: Sought, { project, catalog }: Searched): readonly RemainingId[] {
   const readers = propertyReadersOf(project, catalog)
   const types = PackageTypeKey.distinct([...pkg.authoredInstances.types, ...pkg.overlayInstances.types])
@@ -225,7 +228,7 @@ function inCells(pkg: Package, { ids }: Sought, { project, catalog }: Searched):
   })
 }
 
-/** Down through lists to a text in their elements. */
+/** Down through lists to a text or action in their elements. */
 type TextPath = readonly [NamedProperty, ...NamedProperty[]]
 
 type ReadTest = (lists: readonly PropertyId[], id: PropertyId) => boolean
@@ -240,7 +243,7 @@ const readTexts = (
     const schema = elementSchemaOf(type)
     if (schema !== undefined) return readTexts(schema.declared.toArray(), isRead, [first, ...further])
     const lists = above.map((step) => step.propertyId)
-    return isText(type) && isRead(lists, propertyId) ? [[first, ...further]] : []
+    return (isText(type) || isAction(type)) && isRead(lists, propertyId) ? [[first, ...further]] : []
   })
 
 function idsAt(
