@@ -93,8 +93,12 @@ const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code
   mountPathUnresolved: ['chooseRowType'],
   rowScopeUnresolvable: ({ issue }, names) => wordRowScope(issue, names),
   listedParents: [
-    'referToOneParent',
-    ({ parentType, propertyName }, { type }) => ({ parent: type(parentType), property: propertyName }),
+    (listed) => ('propertyName' in listed ? 'referToOneParent' : 'addReference'),
+    ({ parentType, ...listed }, { type }) => {
+      const parent = type(parentType)
+      if ('propertyName' in listed) return { parent, property: listed.propertyName }
+      return { context: 'unrelated', parent, type: listed.listName ?? type(listed.rowType) }
+    },
   ],
   arrayElementLocationMismatch: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   arrayElementParentPropertyUnresolved: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],

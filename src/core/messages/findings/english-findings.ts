@@ -7,6 +7,8 @@ const { validation } = ENGLISH_TEXTS
 
 /** Where the window names its controls, commands name what stands in the files of the project. */
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  addReference:
+    'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
   chooseAssets:
     'In the file of the type, set "bindingHint" of the property to "assetDelivery". The value is sent all the same.',
   chooseAssetsFor: 'In the file of the type, set "bindingHint" of "{{property}}" to "assetDelivery".',

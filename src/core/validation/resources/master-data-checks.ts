@@ -6,6 +6,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
+import { isSpread } from '#core/rows/row-scopes/listed-parents.ts'
 import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import {
@@ -39,7 +40,14 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
   const { analyses } = packageMasterDataAnalysis({ catalog, pkg, project })
   const unread = pkg.masterDataResources.toArray().filter((resource) => hasUnreadRows(resource, bound))
   const unsent = pkg.masterDataResources.toArray().filter((resource) => sendsNoRows(resource, bound))
-  const variant = JSON.stringify([pkg.id, unread.map(({ id }) => id), unsent.map(({ id }) => id)])
+  const spread = pkg.masterDataResources
+    .toArray()
+    .filter((resource) =>
+      masterDataResourceDiagnostics({ catalog, pkg, project, resource }).some(
+        (diagnostic) => diagnostic.code === 'listedParents' && isSpread(diagnostic, project),
+      ),
+    )
+  const variant = JSON.stringify([pkg.id, ...[unread, unsent, spread].map((group) => group.map(({ id }) => id))])
   return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], variant, () =>
     pkg.masterDataResources.toArray().flatMap((resource) => {
       const analysis = analyses.get(resource.id)
@@ -176,9 +184,12 @@ function resourceWarnings(
   question: ResourceQuestion,
   toldMounts: ReadonlySet<string>,
 ): readonly BindingValidationWarning[] {
-  const { catalog, resource } = question
+  const { catalog, resource, project } = question
+  const diagnostics = masterDataResourceDiagnostics(question).filter(
+    (diagnostic) => diagnostic.code !== 'listedParents' || isSpread(diagnostic, project),
+  )
   return [
-    ...collectResourceLevelWarnings(masterDataResourceDiagnostics(question), toldMounts),
+    ...collectResourceLevelWarnings(diagnostics, toldMounts),
     ...ResourceRefJudgementRules.judge(resource, resourceReferenceFact(question).lookup?.resource, catalog),
   ]
 }

@@ -14,7 +14,7 @@ import { type ProjectPackage, requirePackageRevision } from '#core/model/project
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
-import { listedParentsOf } from '#core/rows/row-scopes/listed-parents.ts'
+import { isSpread, listedParentsOf } from '#core/rows/row-scopes/listed-parents.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
@@ -38,10 +38,9 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   const { ownMountPath, rowSelection } = resource
   const scopes = rowScopeOptions({ resource, bound })
   const catalog = useCatalogStore((state) => state.catalog)
+  const listed = listedParentsOf(bound, catalog, resource)
   const hasScopeChoice =
-    scopes.length > FIXED_SCOPES ||
-    rowSelection !== undefined ||
-    listedParentsOf(bound, catalog, resource) !== undefined
+    scopes.length > FIXED_SCOPES || rowSelection !== undefined || (listed !== undefined && isSpread(listed, project))
   const noneText = rowsAboveText(selfAndAncestors(pkg.masterDataResources, resource)[1], bound, t)
   const typeText = rowTypeText(ownMountPath, bound, t) ?? noneText
   const entry = entryNameIn(languageOf(useLanguage()), resource.location, catalog)
