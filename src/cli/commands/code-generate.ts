@@ -9,6 +9,7 @@ import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values.ts'
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
+import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
@@ -33,7 +34,7 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
 
   // Ctrl+C waits for the last file: new code among old does not compile.
   const reply = await host.interruptible(() => writeFiles(folder, artifacts.managedFiles))
-  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...sceneWarnings(reply)]
+  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...writeWarnings(reply)]
   switch (reply.kind) {
     case 'success':
       return Result.success({ ...resultOf(reply), diagnostics })
@@ -53,10 +54,10 @@ type Reply<Kind extends GeneratedFilesReply['kind']> = Extract<GeneratedFilesRep
 
 function writeFiles(folder: string, managed: readonly ManagedFile[]): Promise<GeneratedFilesReply> {
   const texts = new Map<string, string>()
-  const files = managed.map(({ fileName, guid, file: { content } }) => {
+  const files = managed.map(({ fileName, guid, file: { content, foreignPackage } }) => {
     const hash = generatedTextHash(content)
     texts.set(hash, content)
-    return { fileName, guid, hash }
+    return { fileName, guid, hash, ...(foreignPackage !== undefined && { foreignPackage }) }
   })
   return updateGeneratedFolder({ folder, files, textOf: (hash) => texts.get(hash) })
 }
@@ -72,16 +73,20 @@ function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'s
   }
 }
 
-/** What people have to mend in Unity; nobody was asked before. */
-function sceneWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
+/** What people have to know or to mend in Unity; nobody was asked before. */
+function writeWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
   if (reply.kind !== 'success' && reply.kind !== 'partialSuccess') return []
-  const { removedScriptReferences, lostSceneValues, renewedMetas } = reply
+  const { removedScriptReferences, lostSceneValues, renewedMetas, foreignCode = [] } = reply
   const texts = [
     ...(removedScriptReferences ? [removedScriptsText(removedScriptReferences, translateFindings)] : []),
     ...(lostSceneValues ? [lostSceneValuesText(lostSceneValues, translateFindings)] : []),
     ...(renewedMetas ? [renewedMetasText(renewedMetas, translateFindings)] : []),
   ]
-  return texts.map(({ title, items }) => ({ severity: 'warning', message: [title, ...items].join('\n  ') }))
+  const messages = [
+    ...foreignCode.map((one) => foreignCodeLine(one, translateFindings)),
+    ...texts.map(({ title, items }) => [title, ...items].join('\n  ')),
+  ]
+  return messages.map((message) => ({ severity: 'warning', message }))
 }
 
 function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliFailure {

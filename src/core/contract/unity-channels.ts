@@ -15,6 +15,8 @@ export const generatedFileEntry = z.strictObject({
   guid: z.string(),
   /** The SHA-256 of the text. */
   hash: z.string(),
+  /** The package from the internet whose author wrote it. */
+  foreignPackage: z.string().optional(),
 })
 
 export type GeneratedFileEntry = Readonly<z.output<typeof generatedFileEntry>>
@@ -79,6 +81,8 @@ const unityRefusal = z.discriminatedUnion('kind', [
   /** Generated files lie outside of their folder. Unity would find each of them twice. */
   z.strictObject({ kind: z.literal('movedOut'), folder: z.string(), files: names }),
   z.strictObject({ kind: z.literal('writeProtected'), files: names }),
+  /** An asset that Unity has stored as bytes. */
+  z.strictObject({ kind: z.literal('notText'), file: z.string() }),
   /** No file of this name can be written. */
   z.strictObject({ kind: z.literal('nameUnusable'), file: z.string() }),
   z.strictObject({ kind: z.literal('fileUnreadable'), file: z.string(), reason: fileFailureKind }),
@@ -87,6 +91,16 @@ const unityRefusal = z.discriminatedUnion('kind', [
 
 /** Why nothing was written. All files are as they were. */
 export type UnityRefusal = Readonly<z.output<typeof unityRefusal>>
+
+/** Another folder helps. Whoever tries again is asked for one. */
+export const FOLDER_REFUSALS: ReadonlySet<UnityRefusal['kind']> = new Set([
+  'filesMissing',
+  'folderMissing',
+  'folderIsFile',
+  'folderUnreadable',
+  'insideUnityProject',
+  'insidePackages',
+])
 
 const unityProject = z.strictObject({ displayName: z.string(), displayPath: z.string(), unityVersion: z.string() })
 
@@ -132,6 +146,11 @@ const renewedMetas = z.strictObject({ count: z.int(), replacedGuids: z.array(rep
 /** Generated files that were there without their ".meta" files, or with others. They have their own again. */
 export type RenewedMetas = Readonly<z.output<typeof renewedMetas>>
 
+const foreignCode = z.strictObject({ packageName: z.string(), files: names })
+
+/** C# of strangers that is new in the folder, or has another text there. */
+export type ForeignCode = Readonly<z.output<typeof foreignCode>>
+
 const written = {
   targetDir: z.string(),
   /** Of the run, changed or not. */
@@ -141,6 +160,8 @@ const written = {
   removedScriptReferences: removedScriptReferences.optional(),
   lostSceneValues: z.array(lostSceneValue).readonly().optional(),
   renewedMetas: renewedMetas.optional(),
+  /** Absent where the user was asked before. */
+  foreignCode: z.array(foreignCode).readonly().optional(),
   /** Packages that the code needs, and that the user has to add in Unity. */
   packagesToAdd: names,
 }

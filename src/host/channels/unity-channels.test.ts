@@ -54,6 +54,7 @@ const entryOf = ([name, text]: readonly [string, string]): GeneratedFileEntry =>
   fileName: `Assets/VarnGenerated/${name}`,
   guid: folderGuid(name),
   hash: generatedTextHash(text),
+  ...(name.startsWith('hats/') && { foreignPackage: 'Hats' }),
 })
 
 /** Sends texts as the window does: only those that the host asks for. Tells how many they were. */
@@ -122,6 +123,34 @@ test('the user is asked where there is something to decide, and only then', asyn
     ].join('\n'),
     buttons: ['Update', 'Cancel'],
   })
+})
+
+test('C# of a stranger is asked about once for each text, and told of where nobody is asked', async () => {
+  const { shell, window, projectCapabilityId } = await openWindow()
+  const update = (texts: Readonly<Record<string, string>>) =>
+    send(window, texts, 'updateUnityProjectWithGeneratedFiles', { projectCapabilityId })
+  const line = 'Hats brings C# that runs in the game and in the Unity editor: Hats.cs'
+  shell.folderAnswers.push(unity)
+  shell.buttonAnswers.push(0)
+  await update(HANDLER)
+  for (const text of ['class Hats', 'class Hats // new']) {
+    const files = { ...HANDLER, 'hats/Hats.cs': text }
+    shell.buttonAnswers.push(1, 0)
+    expect(await update(files)).toMatchObject({ reply: { kind: 'cancelled' } })
+    const { reply } = await update(files)
+    expect(reply).toMatchObject({ kind: 'success', changedFiles: ['Assets/VarnGenerated/hats/Hats.cs'] })
+    expect(reply).not.toHaveProperty('foreignCode')
+    expect(shell.shownDialogs.at(-1)).toMatchObject({ detail: expect.stringContaining(line) })
+    // A dialog without an answer fails.
+    expect(await update(files)).toMatchObject({ reply: { kind: 'success', changedFiles: [] } })
+  }
+  const out = join(folder, 'out')
+  mkdirSync(out)
+  shell.folderAnswers.push(out, out)
+  const exported = () => send(window, { 'hats/Hats.cs': 'class Hats' }, 'exportGeneratedFiles')
+  const foreignCode = [{ packageName: 'Hats', files: ['Assets/VarnGenerated/hats/Hats.cs'] }]
+  expect(await exported()).toMatchObject({ reply: { foreignCode } })
+  expect((await exported()).reply).not.toHaveProperty('foreignCode')
 })
 
 test('files that go while the user thinks are asked about once more', async () => {

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
@@ -57,7 +58,9 @@ export async function writeUnityEnvironmentAsset(
   }
   if (isWriteProtected(path)) return Result.failure({ kind: 'writeProtected', files: [ENVIRONMENT_FILE] })
   try {
-    const present = status && readFileSync(path, 'utf8')
+    const bytes = status && readFileSync(path)
+    if (bytes !== undefined && !isYaml(bytes)) return Result.failure({ kind: 'notText', file: ENVIRONMENT_FILE })
+    const present = bytes?.toString('utf8')
     const text =
       present === undefined ? renderEnvironmentAsset(environment, script.guid) : withEnvironment(present, environment)
     if (text === present) return Result.success(path)
@@ -70,6 +73,9 @@ export async function writeUnityEnvironmentAsset(
     return Result.failure({ kind: 'fileNotWritten', file: path, reason })
   }
 }
+
+/** Unity writes assets as bytes where the team has chosen that. Written back as text, they would be broken. */
+const isYaml = (bytes: Buffer): boolean => isUtf8(bytes) && /^\uFEFF?%YAML/.test(bytes.toString('utf8', 0, 8))
 
 type FoundScript = { readonly guid?: string; readonly unread?: UnityRefusal }
 

@@ -140,6 +140,31 @@ test('a script that was moved stays there, also with another name; an asset goes
   ])
 })
 
+test('assets that Unity has moved out of "Resources" stay there, and new ones of their class go beside them', async () => {
+  const asset = (row: string, type = 'Item') => ({
+    [`shop/Resources/Overlays/${type}Entry/${row}.asset`]: { of: `${type} ${row}`, text: row },
+  })
+  await update({ ...asset('horn'), ...asset('red', 'Guild') })
+  renameSync(join(root, GENERATED, 'shop/Resources/Overlays/ItemEntry.meta'), join(root, 'ItemEntry.meta'))
+  mkdirSync(join(root, GENERATED, 'shop/Resources_moved/Overlays'), { recursive: true })
+  const [from, to] = ['Resources', 'Resources_moved'].map((name) =>
+    join(root, GENERATED, `shop/${name}/Overlays/ItemEntry`),
+  )
+  renameSync(from ?? '', to ?? '')
+  const assets = () => allFiles().filter((name) => name.endsWith('.asset'))
+  expect(await update({ ...asset('horn'), ...asset('red', 'Guild') })).toEqual({ changed: [], removed: [] })
+  await update({ ...asset('horn'), ...asset('sword'), ...asset('red', 'Guild'), ...asset('blue', 'Guild') })
+  expect(assets()).toEqual([
+    'shop/Resources/Overlays/GuildEntry/blue.asset',
+    'shop/Resources/Overlays/GuildEntry/red.asset',
+    'shop/Resources_moved/Overlays/ItemEntry/horn.asset',
+    'shop/Resources_moved/Overlays/ItemEntry/sword.asset',
+  ])
+  // Also when all rows are new ones.
+  await update(asset('bow'))
+  expect(assets()).toEqual(['shop/Resources_moved/Overlays/ItemEntry/bow.asset'])
+})
+
 test('the folder of a package is called as the package is', async () => {
   await update({ 'social/Guild.cs': GUILD })
   await update({ 'clans/Guild.cs': GUILD })

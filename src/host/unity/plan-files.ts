@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { GeneratedFileLayout, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import { isGeneratedText } from '#codegen/emit/layout/generated-text.ts'
 import { folderMetaText, guidsInMeta, META_ENDING, metaText, withGuid } from '#codegen/emit/layout/meta-text.ts'
-import { folderGuid, isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
+import { folderGuid, generatedFolderOf, isGeneratedGuid } from '#codegen/emit/layout/unity-guids.ts'
 import type { GeneratedFileEntry, UnityRefusal } from '#core/contract/unity-channels.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { fileNameKey } from '#core/values/names/file-name.ts'
@@ -18,6 +18,8 @@ import { type RemovedFile, type RenewedMeta, sceneUses } from './script-referenc
 export type PlannedFile = {
   readonly path: string
   readonly guid: string
+  /** Who wrote a text that is new here. */
+  readonly foreignPackage?: string
   /** Other places where it lies now. */
   readonly earlier: readonly string[]
   /** Absent where the present one stays, with all that people have set in it. */
@@ -158,21 +160,53 @@ function placeFiles(folder: GeneratedFolder, files: readonly GeneratedFileEntry[
   const generated = foldersAbove(files.map(({ fileName }) => fileName))
   /** Made for a package that is called otherwise now. People who move scripts have another folder for them. */
   const isOutdated = (path: string) => folder.guids.get(path) === generatedFolderGuid(path) && !generated.has(path)
+  const addressed = addressedFolders(folder, files)
+  /** Where people have the file, or others of its kind. */
+  function ownFolderOf({ fileName, guid }: GeneratedFileEntry): string | undefined {
+    const [first] = folder.pathsOfGuid.get(guid) ?? []
+    const present = first === undefined ? undefined : folderOf(first)
+    if (fileName.endsWith('.cs')) return present === undefined || isOutdated(present) ? undefined : present
+    if (!isInResources(fileName)) return undefined
+    return present === undefined ? addressed.get(folderOf(fileName)) : isInResources(present) ? undefined : present
+  }
   return files.map((file) => {
     const path = spell(folderOf(file.fileName)) + nameIn(file.fileName)
-    const earlier = folder.pathsOfGuid.get(file.guid) ?? []
-    const [first] = earlier
-    if (!file.fileName.endsWith('.cs') || first === undefined || earlier.includes(path)) return { path, file }
-    if (isOutdated(folderOf(first))) return { path, file }
-    const moved = folderOf(first) + nameIn(file.fileName)
+    const own = ownFolderOf(file)
+    if (own === undefined || folder.pathsOfGuid.get(file.guid)?.includes(path)) return { path, file }
+    const moved = own + nameIn(file.fileName)
     const spelled = folder.spelledAs(moved)
     const isFree = spelled === undefined || isGeneratedGuid(folder.guids.get(spelled) ?? '')
-    if (taken.has(fileNameKey(moved)) || !isFree || folder.entries.get(folderOf(first)) !== 'folder') {
-      return { path, file }
-    }
+    if (taken.has(fileNameKey(moved)) || !isFree || folder.entries.get(own) !== 'folder') return { path, file }
     taken.add(fileNameKey(moved))
     return { path: moved, file }
   })
+}
+
+const isInResources = (path: string): boolean => /(?:^|\/)resources(?:\/|$)/i.test(path)
+
+/**
+ * Where the assets of a class lie that is loaded as Addressables, by the folder that the layout has for them. Unity takes
+ * none of these from "Resources", and moves them out.
+ */
+function addressedFolders(
+  { pathsOfGuid }: GeneratedFolder,
+  files: readonly GeneratedFileEntry[],
+): ReadonlyMap<string, string> {
+  const allFolders = new Set(
+    [...pathsOfGuid.values()].flat().flatMap((path) => (path.endsWith('.asset') ? [folderOf(path)] : [])),
+  )
+  const assets = files.filter(({ fileName }) => fileName.endsWith('.asset') && isInResources(fileName))
+  const found = new Map<string, string>()
+  for (const [folder, ofClass] of Map.groupBy(assets, ({ fileName }) => folderOf(fileName))) {
+    const known = ofClass.flatMap(({ guid }) => pathsOfGuid.get(guid) ?? []).map(folderOf)
+    // All rows can be new ones. Then the folder's name tells whose former assets lie there.
+    const isOfClass = (one: string) =>
+      nameIn(one) === nameIn(folder) && generatedFolderOf(one) === generatedFolderOf(folder)
+    const present = known.length > 0 ? known : [...allFolders].filter(isOfClass)
+    const [first] = present
+    if (first !== undefined && !present.some(isInResources)) found.set(folder, first)
+  }
+  return found
 }
 
 /** A folder keeps its present spelling, which is the same one on most systems. */
@@ -233,7 +267,9 @@ function changesOf(folder: GeneratedFolder, placed: Placed, left: ReadonlySet<st
   const planned = { path, guid: file.guid, earlier, ...(meta !== undefined && { meta }) }
   if (stays && hasText(path)) return meta === undefined ? [] : [planned]
   const keptIn = earlier.find(hasText)
-  return [{ ...planned, text: { hash: file.hash, ...(keptIn && { keptIn }) } }]
+  if (keptIn !== undefined) return [{ ...planned, text: { hash: file.hash, keptIn } }]
+  const { hash, foreignPackage } = file
+  return [{ ...planned, text: { hash }, ...(foreignPackage !== undefined && { foreignPackage }) }]
 }
 
 /** Keeps what people have set beside the file, wherever it lay. */

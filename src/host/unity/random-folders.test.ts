@@ -190,7 +190,8 @@ function expectInPlace(generated: readonly Thing[]): void {
     const path = found.get(guidOf(thing)) ?? ''
     expect(readFileSync(path, 'utf8')).toBe(thing.text)
     expect(path.slice(path.lastIndexOf('/'))).toBe(thing.name.slice(thing.name.lastIndexOf('/')))
-    if (thing.isAsset) expect(path).toBe(at(thing.name))
+    // Outside of "Resources" Addressables have it.
+    if (thing.isAsset && path.includes('/Resources/')) expect(path).toBe(at(thing.name))
   }
 }
 

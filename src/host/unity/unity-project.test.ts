@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -145,4 +145,17 @@ test('the SDK is also found in a folder that the list of packages names', async 
   const environment = { name: 'hero', region: 'eu', clientId: 'id', clientSecret: 'secret' }
   const path = Result.unwrap(await writeUnityEnvironmentAsset(join(folder, 'game'), environment))
   expect(readFileSync(path, 'utf8')).toContain(`guid: ${'d'.repeat(32)}, type: 3}`)
+})
+
+test('an environment that Unity has stored as bytes stays as it is', async () => {
+  writeFilesIn(folder, { ...PROJECT, 'Packages/sdk/KvxEnvironment.cs.meta': `guid: ${'d'.repeat(32)}\n` })
+  mkdirSync(join(folder, 'Assets'))
+  const environment = { name: 'hero', region: 'eu', clientId: 'id', clientSecret: 'secret' }
+  for (const bytes of [Buffer.from([0, 0, 200, 255, 0, 17]), Buffer.from('%YAML 1.1\n\xff', 'latin1')]) {
+    writeFileSync(join(folder, ENVIRONMENT_FILE), bytes)
+    expect(await writeUnityEnvironmentAsset(folder, environment)).toEqual(
+      Result.failure({ kind: 'notText', file: ENVIRONMENT_FILE }),
+    )
+    expect(readFileSync(join(folder, ENVIRONMENT_FILE))).toEqual(bytes)
+  }
 })

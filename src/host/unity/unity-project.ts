@@ -24,16 +24,26 @@ export async function inspectUnityProject(folder: string): Promise<Result<Inspec
   if (version?.status !== 'fulfilled' || manifest?.status !== 'fulfilled') {
     return Result.failure(unreadProject(folder, names, [version, manifest]))
   }
-  const unityVersion = /^m_EditorVersion:\s*(\S+)/m.exec(version.value)?.[1]
+  const unityVersion = versionIn(version.value)
   if (unityVersion === undefined) return Result.failure({ kind: 'versionMissing', file: join(folder, VERSION_FILE) })
-  if (isOlder(unityVersion, LOWEST_VERSION)) {
-    return Result.failure({ kind: 'versionTooOld', version: unityVersion, lowest: LOWEST_VERSION })
-  }
+  const tooOld = refusalOfVersion(unityVersion)
+  if (tooOld) return Result.failure(tooOld)
   const parsed = parseUnityManifest(manifest.value)
   if (parsed.kind === 'failure') {
     return Result.failure({ kind: 'manifestInvalid', file: join(folder, UNITY_MANIFEST_FILE), problem: parsed.error })
   }
   return Result.success({ project: { ...describeFolder(folder), unityVersion }, manifest: parsed.value })
+}
+
+const versionIn = (text: string): string | undefined => /^m_EditorVersion:\s*(\S+)/m.exec(text)?.[1]
+
+const refusalOfVersion = (version: string): UnityRefusal | undefined =>
+  isOlder(version, LOWEST_VERSION) ? { kind: 'versionTooOld', version, lowest: LOWEST_VERSION } : undefined
+
+/** Generated code goes into any folder, but not into a Unity project that cannot compile it. */
+export async function oldUnityRefusal(folder: string): Promise<UnityRefusal | undefined> {
+  const version = versionIn(await readFile(join(folder, VERSION_FILE), 'utf8').catch(() => ''))
+  return version === undefined ? undefined : refusalOfVersion(version)
 }
 
 export const describeFolder = (folder: string): Omit<UnityProjectDescription, 'unityVersion'> => ({

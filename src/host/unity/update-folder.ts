@@ -1,7 +1,12 @@
 /** The way of generated files into a folder, from a window as well as from a command. */
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { GeneratedFileEntry, GeneratedFilesReply, UnityRefusal } from '#core/contract/unity-channels.ts'
+import type {
+  ForeignCode,
+  GeneratedFileEntry,
+  GeneratedFilesReply,
+  UnityRefusal,
+} from '#core/contract/unity-channels.ts'
 import { Result } from '#core/values/result.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
@@ -13,7 +18,7 @@ import { lostSceneValues, type OutdatedScript, outdatedScripts } from './lost-sc
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
 import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
 import { type RemovedFile, type RenewedMeta, type SceneUses, sceneUses } from './script-references.ts'
-import { unityProjectAround } from './unity-project.ts'
+import { oldUnityRefusal, unityProjectAround } from './unity-project.ts'
 
 type FolderUpdate = {
   /** Of the Unity project, or any other one. It is made when it is not there. */
@@ -32,7 +37,10 @@ export type UpdateQuestions = {
   agreesTo(consequences: UpdateConsequences): Promise<boolean>
 }
 
-export type UpdateConsequences = SceneUses & { readonly removedFiles: readonly string[] }
+export type UpdateConsequences = SceneUses & {
+  readonly removedFiles: readonly string[]
+  readonly foreignCode: readonly ForeignCode[]
+}
 
 /**
  * Writes what differs, and deletes what was generated earlier and is not any more. Nobody is asked while the folder is
@@ -40,16 +48,16 @@ export type UpdateConsequences = SceneUses & { readonly removedFiles: readonly s
  */
 export async function updateGeneratedFolder(update: FolderUpdate): Promise<GeneratedFilesReply> {
   const folder = await futureRealPath(update.folder)
-  const misplaced = await misplacedFolder(folder)
-  if (misplaced) return { kind: 'refused', refusal: misplaced }
+  const refusal = (await misplacedFolder(folder)) ?? (await oldUnityRefusal(folder))
+  if (refusal) return { kind: 'refused', refusal }
   const { questions } = update
   let agreed: ReadonlySet<string> | undefined
   let uses: SceneUses = { replacedGuids: [] }
   const isAgreed = (plan: GeneratedFilesPlan): boolean =>
     questions === undefined ||
     (agreed === undefined
-      ? lostPaths(plan).length === 0 && !plan.isFirst && !questions.isNeeded
-      : lostPaths(plan).every((path) => agreed?.has(path)))
+      ? pathsToAgree(plan).length === 0 && !plan.isFirst && !questions.isNeeded
+      : pathsToAgree(plan).every((path) => agreed?.has(path)))
   for (;;) {
     const step = await updateLocked(folder, update, isAgreed)
     if (step.kind === 'written') {
@@ -63,6 +71,7 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
         ...(references && { removedScriptReferences: references }),
         ...(values.length > 0 && { lostSceneValues: values }),
         ...(count > 0 && { renewedMetas: { count, replacedGuids } }),
+        ...(questions === undefined && step.foreignCode.length > 0 && { foreignCode: step.foreignCode }),
       }
     }
     if (step.kind !== 'toAgree') return step
@@ -70,18 +79,34 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
     const removed = goneFiles(plan)
     uses = await inSlices(sceneUses(folder, { removed, renewed: plan.renewed }))
     const removedFiles = removed.map(({ path }) => path)
+    const foreignCode = foreignCodeOf(plan.changed)
     // Nobody loses a GUID that no scene uses.
-    const isAsked = removed.length > 0 || uses.replacedGuids.length > 0 || plan.isFirst || questions?.isNeeded
-    if (isAsked && !(await questions?.agreesTo({ ...uses, removedFiles }))) return { kind: 'cancelled' }
-    agreed = new Set(lostPaths(plan))
+    const isAsked =
+      [removed, uses.replacedGuids, foreignCode].some(({ length }) => length > 0) || plan.isFirst || questions?.isNeeded
+    if (isAsked && !(await questions?.agreesTo({ ...uses, removedFiles, foreignCode }))) return { kind: 'cancelled' }
+    agreed = new Set(pathsToAgree(plan))
   }
 }
 
 const goneFiles = ({ removed, replaced }: GeneratedFilesPlan): readonly RemovedFile[] => [...removed, ...replaced]
 
-/** All that scenes may name, and do not find any more. */
-const lostPaths = (plan: GeneratedFilesPlan): readonly string[] =>
-  [...goneFiles(plan), ...plan.renewed.filter(({ from }) => from.length > 0)].map(({ path }) => path)
+/** What scenes may name and do not find any more, and what strangers bring. */
+const pathsToAgree = (plan: GeneratedFilesPlan): readonly string[] =>
+  [
+    ...goneFiles(plan),
+    ...plan.renewed.filter(({ from }) => from.length > 0),
+    ...plan.changed.filter(({ foreignPackage }) => foreignPackage !== undefined),
+  ].map(({ path }) => path)
+
+function foreignCodeOf(changed: GeneratedFilesPlan['changed']): readonly ForeignCode[] {
+  const files = changed.flatMap(({ path, foreignPackage }) =>
+    foreignPackage === undefined ? [] : [{ path, packageName: foreignPackage }],
+  )
+  return Array.from(
+    Map.groupBy(files, ({ packageName }) => packageName),
+    ([packageName, ofPackage]) => ({ packageName, files: ofPackage.map(({ path }) => path) }),
+  )
+}
 
 /** Why no generated file may be written into a folder, whatever lies in it. */
 export async function misplacedFolder(path: string): Promise<UnityRefusal | undefined> {
@@ -101,6 +126,7 @@ type Step =
       readonly reply: WrittenReply
       readonly removed: readonly RemovedFile[]
       readonly renewed: readonly RenewedMeta[]
+      readonly foreignCode: readonly ForeignCode[]
       readonly scripts: readonly OutdatedScript[]
     }
 
@@ -146,7 +172,8 @@ async function updateLocked(
     }
     if (written.value.length === 0) {
       const reply: WrittenReply = { kind: 'success', ...done }
-      return { kind: 'written', reply, removed: goneFiles(plan), renewed: plan.renewed, scripts }
+      const foreignCode = foreignCodeOf(plan.changed)
+      return { kind: 'written', reply, removed: goneFiles(plan), renewed: plan.renewed, foreignCode, scripts }
     }
     const failed = new Set(written.value.map(({ fileName }) => fileName))
     // They go only when all others are in place.
@@ -159,7 +186,8 @@ async function updateLocked(
       failedFiles: written.value.map(({ fileName, cause }) => ({ fileName, reason: fileFailureKindOf(cause) })),
     }
     const renewed = plan.renewed.filter(({ path }) => !failed.has(path))
-    return { kind: 'written', reply, removed: [...removed, ...plan.replaced], renewed, scripts }
+    const foreignCode = foreignCodeOf(plan.changed.filter(({ path }) => !failed.has(path)))
+    return { kind: 'written', reply, removed: [...removed, ...plan.replaced], renewed, foreignCode, scripts }
   })
   return value
 }

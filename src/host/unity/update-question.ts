@@ -1,6 +1,7 @@
 import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import { replacedGuidLines } from '#core/messages/generation/renewed-metas.ts'
 import { NameList } from '#core/messages/name-list.ts'
+import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ManifestPlan } from './manifest-plan.ts'
@@ -27,7 +28,10 @@ export async function confirmUnityUpdate(
   return button === 0
 }
 
-function unityUpdateDetail({ removedFiles, references, replacedGuids, manifest }: Question, t: Translate): string {
+function unityUpdateDetail(
+  { removedFiles, references, replacedGuids, foreignCode, manifest }: Question,
+  t: Translate,
+): string {
   const { added, raised, addedRegistry, unverified } = manifest
   const files = removedFiles.map((path) => path.slice(UNITY_GENERATED_DIRECTORY.length + 1))
   const users = new Set(references?.scripts.flatMap(({ referencedBy }) => referencedBy))
@@ -50,6 +54,7 @@ function unityUpdateDetail({ removedFiles, references, replacedGuids, manifest }
     ...(users.size > 0 ? [t('dialogs:native.unityUpdate.usedBy', { assets: capped([...users], t) })] : []),
     ...(unread.length > 0 ? [t('dialogs:native.unityUpdate.notSearched', { assets: capped(unread, t) })] : []),
     ...(replacedGuids.length > 0 ? ['', ...replacedGuidLines(replacedGuids, t, MAX_NAMED)] : []),
+    ...(foreignCode.length > 0 ? ['', ...foreignCode.map((one) => foreignCodeLine(one, t))] : []),
     ...(packages.length > 0 ? ['', ...packages] : []),
   ].join('\n')
 }

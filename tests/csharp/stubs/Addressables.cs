@@ -23,10 +23,11 @@ namespace UnityEngine.AddressableAssets
     public static class Addressables
     {
         public static int Loads;
+        public static bool HasLabels = true;
         sealed class Place : IResourceLocation { public string Label { get; set; } }
 
         public static AsyncOperationHandle<IList<IResourceLocation>> LoadResourceLocationsAsync(object key, Type type = null) =>
-            new AsyncOperationHandle<IList<IResourceLocation>> { Result = new List<IResourceLocation> { new Place { Label = (string)key } } };
+            new AsyncOperationHandle<IList<IResourceLocation>> { Result = HasLabels ? new List<IResourceLocation> { new Place { Label = (string)key } } : new List<IResourceLocation>() };
 
         public static AsyncOperationHandle<IList<T>> LoadAssetsAsync<T>(IList<IResourceLocation> locations, Action<T> callback)
         {

@@ -5,6 +5,7 @@ import type { GeneratedFile } from '#codegen/csharp-text/generated-file.ts'
 import { joinNamespaceSegment } from '#codegen/csharp-text/identifiers.ts'
 import { modelSurfaceNames } from '#codegen/csharp-text/surface-names.ts'
 import { generationRefusal } from '#codegen/emit/run/refusals.ts'
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package, PackageStructure } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
@@ -62,7 +63,12 @@ function compile(
       errors.push(generationRefusal('codegen.codeTemplateRenderFailed', facts, 'codeTemplates'))
       continue
     }
-    const file: GeneratedFile = { fileName, content: rendered.value, owner: { kind: 'shared' } }
+    const file: GeneratedFile = {
+      fileName,
+      content: rendered.value,
+      owner: { kind: 'shared' },
+      ...(PackageSource.isRemote(pkg.source) && { foreignPackage: pkg.name }),
+    }
     const facts = readDocumentFacts(file, syntax)
     if (facts.failure !== undefined) errors.push(unreadable(facts))
     documents.push({ file, facts })

@@ -188,6 +188,21 @@ test('the elements of a list cannot have the file of a class that their type has
 const withTemplate = (outputFileName: string, templateSource: string) =>
   generate({ game: { ...HERO.game, codeTemplates: [{ outputFileName, templateSource }] } }, 'Game')
 
+test.each([
+  ['github', 'hats'],
+  ['npm', 'hats'],
+  ['project', undefined],
+  ['bundled', undefined],
+] as const)('C# of a package from %s is that of a stranger: %s', (from, foreignPackage) => {
+  const codeTemplates = [{ outputFileName: 'Tools.cs', templateSource: 'class Tools { }' }]
+  const outcome = generate({ game: HERO.game, hats: { from, codeTemplates } })
+  const files = outcome.kind === 'success' ? outcome.artifacts.managedFiles : []
+  const foreign = files.filter(({ file }) => file.foreignPackage !== undefined)
+  expect(foreign.map(({ fileName, file }) => [fileName, file.foreignPackage])).toEqual(
+    foreignPackage === undefined ? [] : [['Assets/VarnGenerated/hats/Tools.cs', foreignPackage]],
+  )
+})
+
 test('templates of a package write C# of their own beside its classes', () => {
   const source =
     '{% for type in domainTypes %}class {{ type.name }}Tools { {{ type.namespace }}.{{ type.idTypeName }} id; }{% endfor %}'

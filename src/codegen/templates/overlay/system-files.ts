@@ -73,7 +73,9 @@ export const OVERLAY_SYSTEM_FILES: Readonly<Record<OverlaySystemFileName, (names
         {
             // A label that no asset bears is an error when it is loaded.
             var places = Addressables.LoadResourceLocationsAsync(_label, typeof(TEntry)).WaitForCompletion();
-            return places.Count == 0 ? new TEntry[0] : Addressables.LoadAssetsAsync<TEntry>(places, null).WaitForCompletion().ToArray();
+            if (places.Count > 0) return Addressables.LoadAssetsAsync<TEntry>(places, null).WaitForCompletion().ToArray();
+            global::UnityEngine.Debug.LogWarning("No asset has the label '" + _label + "', so the game has none of these rows. Mark the folder of their assets as Addressable, and give it this label.");
+            return new TEntry[0];
         }
     }
 `,

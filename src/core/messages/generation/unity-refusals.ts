@@ -25,6 +25,7 @@ export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): r
       return [t(refusal.localization.messageKey, refusal.localization.params)]
     case 'versionMissing':
     case 'nameUnusable':
+    case 'notText':
       return [t(`validation:unityRefusal.${refusal.kind}`, { file: refusal.file })]
     case 'versionTooOld':
       return [t('validation:unityRefusal.versionTooOld', { version: refusal.version, lowest: refusal.lowest })]

@@ -35,7 +35,8 @@ export async function sendGeneratedFiles(
     for (const { fileName, guid, file } of files) {
       const hash = generatedFileHash(file)
       textOf.set(hash, file.content)
-      entries.push({ fileName, guid, hash })
+      const { foreignPackage } = file
+      entries.push({ fileName, guid, hash, ...(foreignPackage !== undefined && { foreignPackage }) })
       yield
     }
   }

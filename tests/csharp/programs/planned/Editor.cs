@@ -55,6 +55,11 @@ static class Tests
         Equal(true, KvxHolderRuntimeContextProvider.Current == first, "and the one that has a player, before one that waits for somebody");
 
         Equal("3 1", $"{ItemOverlayLoader.Active!.GetAll().Count} {Addressables.Loads}", "assets in the game, where it uses Addressables");
+        Addressables.HasLabels = false;
+        Log();
+        var unlabelled = new Game.AddressablesOverlayLoader<ItemEntry>("Overlays/ItemEntry", entry => entry.RawInstanceId);
+        Equal("0 0", $"{unlabelled.GetAll().Count} {unlabelled.GetAll().Count}", "no assets, where nobody has given them their label");
+        Equal("warning: No asset has the label 'Overlays/ItemEntry', so the game has none of these rows. Mark the folder of their assets as Addressable, and give it this label.", Log(), "which is told once");
         Application.isPlaying = false;
         EditorApplication.Reload();
         Equal("gold horn potion", string.Join(" ", ItemOverlayLoader.Active!.GetAll().Select(entry => entry.RawInstanceId)), "assets for tools, while no game runs");

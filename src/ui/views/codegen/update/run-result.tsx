@@ -8,6 +8,7 @@ import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
+import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
@@ -87,6 +88,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
     removedScriptReferences,
     lostSceneValues,
     renewedMetas,
+    foreignCode = [],
     targetDir,
   } = reply
   return (
@@ -111,6 +113,9 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
       )}
       {removedScriptReferences !== undefined && <RemovedScripts references={removedScriptReferences} />}
       {lostSceneValues !== undefined && <LostSceneValues values={lostSceneValues} />}
+      {foreignCode.map((one) => (
+        <StatusAlert key={one.packageName} severity="warning" title={foreignCodeLine(one, t)} testId="foreign-code" />
+      ))}
       {renewedMetas !== undefined && (
         <StatusAlert severity="warning" {...renewedMetasText(renewedMetas, t)} testId="renewed-metas" />
       )}

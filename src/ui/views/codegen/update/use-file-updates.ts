@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import type { LinkedUnityProject } from '#core/contract/unity-channels.ts'
+import { FOLDER_REFUSALS, type LinkedUnityProject } from '#core/contract/unity-channels.ts'
 import { showError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
@@ -83,10 +83,13 @@ export function useFileUpdates({ onUpdated }: UpdateOptions = {}): FileUpdates {
   }
 }
 
-/** A Unity project that was chosen and has refused all files is not that of the project yet. */
+/** A Unity project that was chosen and has refused all files is not that of the project yet. One that has moved is asked for. */
 function retriedDestination(outcome: UpdateOutcome | undefined): Destination {
   if (outcome?.kind !== 'written') return { kind: 'unityProject', choose: false }
   const { destination, reply } = outcome
+  if (destination.kind === 'unityProject' && reply.kind === 'refused' && FOLDER_REFUSALS.has(reply.refusal.kind)) {
+    return { kind: 'unityProject', choose: true }
+  }
   const isLinked = destination.kind === 'unityProject' && reply.kind !== 'refused'
   return isLinked ? { kind: 'unityProject', choose: false } : destination
 }
