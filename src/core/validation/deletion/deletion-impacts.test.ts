@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
-import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { areHeld } from '#fixtures/collect-garbage.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
+import { analyzePropertyDeletionImpact } from './property-deletion.ts'
 import { analyzeDomainTypeDeletionImpact } from './type-deletion.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
@@ -132,6 +134,17 @@ test('types whose properties depend on a deleted one are named, also under the l
     event: { rowCount: 0, conditions: ['dt_Item'] },
   })
   expect(thingsOf(deletion('base.Item.damage', project))).toEqual({})
+})
+
+test('the question says that rows lose the parent below which they stood', () => {
+  const deleted = { packageId: PackageId.trusted('base'), typeId: DomainTypeId.trusted('dt_Duty') }
+  const spreadBy = (name: string) => {
+    const property = { ...deleted, propertyId: PropertyId.trusted(`prop_${name}`) }
+    const impact = analyzePropertyDeletionImpact({ project: GAME, catalog, ...property })
+    return Result.unwrap(impact).inPackage?.spreadRows ?? []
+  }
+  expect(spreadBy('clan')).toMatchObject([{ subject: { resourceId: 'md_Duties' }, source: { kind: 'bindingWarning' } }])
+  expect(spreadBy('text')).toEqual([])
 })
 
 test('an extension takes its own rows along, and only what it changes in those of others', () => {

@@ -5,10 +5,13 @@ import { IdentitySpec } from '#core/model/domain-types/identity/identity-spec.ts
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
+import { Finding } from '#core/validation/packages/findings.ts'
+import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
@@ -19,7 +22,7 @@ import { Result } from '#core/values/result.ts'
 import { componentsWithProperty } from './component-uses.ts'
 import { type ConcernedThings, errorsBeside, isConcerned, namedOnce } from './package-impact.ts'
 import { type PropertyToRemove, removePropertyFromPackage } from './remove-property.ts'
-import { concernedPackageIds } from './revisions.ts'
+import { concernedPackageIds, type TriedDeletion } from './revisions.ts'
 
 /** How something uses a property. A use is undetermined when a mount or a source of it leads nowhere. */
 type PropertyUse =
@@ -35,7 +38,10 @@ type PropertyUse =
   | 'undetermined'
 
 /** What of one package uses a property. Rows that hold a value lose it in the property's own package, elsewhere they keep it. */
-export type PropertyDeletionUsage = ConcernedThings<PropertyUse>
+export type PropertyDeletionUsage = ConcernedThings<PropertyUse> & {
+  /** Resources whose rows stand below every parent from then on. */
+  readonly spreadRows: readonly Finding[]
+}
 
 export type PropertyDeletionImpact = {
   readonly inPackage?: PropertyDeletionUsage
@@ -64,7 +70,11 @@ export function analyzePropertyDeletionImpact(
     const ofRows = propertyPath === undefined ? 'valuesOfAbsentProperties' : 'valuesOfAbsentMembers'
     const usages = concernedPackageIds(before, packageId).map((id) => {
       const usage = usageIn(id, deleted)
-      return { ...usage, errors: errorsIn(usage, ({ source }) => 'kind' in source && source.kind === ofRows) }
+      return {
+        ...usage,
+        errors: errorsIn(usage, ({ source }) => 'kind' in source && source.kind === ofRows),
+        spreadRows: usage.things.size > 0 ? newSpreadRows({ before, after, catalog }, id) : [],
+      }
     })
     const [inPackage, ...dependents] = usages
     return Result.success({
@@ -75,7 +85,16 @@ export function analyzePropertyDeletionImpact(
   })
 }
 
-function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionUsage {
+function newSpreadRows({ before, after, catalog }: TriedDeletion, packageId: PackageId): readonly Finding[] {
+  const spreadIn = (project: Project) =>
+    masterDataFaults({ bound: requirePackage(project, packageId), catalog })
+      .filter(({ source }) => 'issue' in source && 'code' in source.issue && source.issue.code === 'listedParents')
+      .map(Finding.of)
+  const known = new Set(spreadIn(before).map(({ key }) => key))
+  return spreadIn(after).filter(({ key }) => !known.has(key))
+}
+
+function usageIn(userId: PackageId, deleted: DeletedProperty): ConcernedThings<PropertyUse> {
   const { project, catalog, packageId, typeId, propertyPath = [], propertyId } = deleted
   const user = requirePackage(project, userId)
   const shown = shownPropertyTarget(requirePackage(project, packageId), deleted)

@@ -147,11 +147,14 @@ const usageSection = (
   names: SectionNames,
 ): ImpactSection => {
   const { t, packageName } = names
-  return packageSection(usage, names, {
+  const section = packageSection(usage, names, {
     title: t('dialogs:deletion.usedInPackage', { name: packageName(usage) }),
     headingOf: (by) => t(`dialogs:deletion.uses.${by}`),
     rows: t(`dialogs:deletion.${rowsKey}`, { count: usage.rowCount }),
   })
+  const { spreadRows } = usage
+  if (spreadRows.length === 0) return section
+  return { ...section, blocks: [...section.blocks, itemsBlock(spreadRows, names.errorItem)] }
 }
 
 type SectionTexts<By> = {
