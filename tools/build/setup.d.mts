@@ -1,6 +1,7 @@
 export const root: string
 export const nodeProgram: string
-export function ensureInstalled(): void
+export function ensureInstalled(options?: { withTools?: boolean }): void
+export function isInstalled(folder: string, options: { withTools: boolean }): boolean
 export function installCompiler(): void
 export function compilerIsInstalled(): boolean
 export function ensureBuilt(): void

@@ -8,7 +8,6 @@ import { exclusively } from './setup-lock.mjs'
 
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
-const installedStamp = join(root, 'node_modules', '.installed-lock')
 const builtStamp = join(root, 'dist', '.built-from')
 
 /** Two starts at once, as in two terminals, would install or build over each other. */
@@ -21,18 +20,16 @@ const buildFiles = ['index.html', 'vite.config.ts', 'package-lock.json']
 /** The Node.js that the project installs for itself; the system's may be older. */
 export const nodeProgram = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
 
-/** Installs the packages of the lock file unless these are the ones installed. */
-export function ensureInstalled() {
-  const packages = lockedPackages(root)
-  const isDone = () => isStamped(installedStamp, packages) && existsSync(nodeProgram)
-  if (!isDone()) exclusively(setupLock, () => isDone() || install(packages))
+/** Installs what the lock file names unless it is there: what people need, and on demand the tools of developers. */
+export function ensureInstalled({ withTools = false } = {}) {
+  const isDone = () => isInstalled(root, { withTools }) && existsSync(nodeProgram)
+  if (!isDone()) exclusively(setupLock, () => isDone() || install(withTools))
 }
 
 /** What C# is compiled with in tests. It has packages of its own, since users never need them. */
 const compiler = join(root, 'tests/csharp/compiler')
-const compilerStamp = join(compiler, 'node_modules', '.installed-lock')
 
-export const compilerIsInstalled = () => isStamped(compilerStamp, lockedPackages(compiler))
+export const compilerIsInstalled = () => isInstalled(compiler, { withTools: true })
 
 /** Without a network the tests go on, and say which of them are skipped. */
 export function installCompiler() {
@@ -40,18 +37,30 @@ export function installCompiler() {
   exclusively(setupLock, () => {
     if (compilerIsInstalled()) return
     console.error('Installing the C# compiler of the tests ...')
-    if (installPackages(compiler)) writeFileSync(compilerStamp, lockedPackages(compiler))
+    installPackages(compiler, { withTools: true })
   })
 }
 
-const lockedPackages = (folder) =>
-  createHash('sha256')
-    .update(readFileSync(join(folder, 'package-lock.json')))
-    .digest('hex')
+/** Whether the folder has all packages of its lock file, in the same versions. Packages beyond them do no harm. */
+export function isInstalled(folder, { withTools }) {
+  const installed = packagesOf(join(folder, INSTALLED_PACKAGES))
+  return Object.entries(packagesOf(join(folder, 'package-lock.json'))).every(([path, { version, ...kind }]) => {
+    if (path === '' || (kind.dev && !withTools)) return true
+    const found = installed[path]
+    // Of some packages each system needs another one, and some are there for tools that people may have.
+    return found === undefined ? kind.optional || (kind.devOptional && !withTools) : found.version === version
+  })
+}
 
-function installPackages(folder) {
+/** Written by npm once it has installed all. */
+const INSTALLED_PACKAGES = 'node_modules/.package-lock.json'
+
+const packagesOf = (file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {})
+
+function installPackages(folder, { withTools }) {
   const npm = process.env.npm_execpath
-  const [program, args] = npm?.endsWith('.js') ? [process.execPath, [npm, 'ci']] : ['npm', ['ci']]
+  const command = ['ci', withTools ? '--include=dev' : '--omit=dev']
+  const [program, args] = npm?.endsWith('.js') ? [process.execPath, [npm, ...command]] : ['npm', command]
   // On Windows npm is a script, which only a shell starts.
   const run = spawnSync(program, args, {
     cwd: folder,
@@ -61,16 +70,17 @@ function installPackages(folder) {
   return run.status === 0
 }
 
-function install(packages) {
+function install(withTools) {
   console.error('Installing packages ...')
-  if (!installPackages(root)) {
+  // The installation begins by deleting all packages: whoever has the tools keeps them.
+  const hadTools = Object.values(packagesOf(join(root, INSTALLED_PACKAGES))).some(({ dev }) => dev)
+  if (!installPackages(root, { withTools: withTools || hadTools })) {
     const inUse = ' Windows deletes no running program: close all windows of KVX Varn and end its commands first.'
     fail(`The packages could not be installed; npm says why above.${process.platform === 'win32' ? inUse : ''}`)
   }
   if (!existsSync(nodeProgram)) {
     fail('The package "node" came without its program. Allow its install script with "npm approve-scripts node".')
   }
-  writeFileSync(installedStamp, packages)
 }
 
 /** Builds the program and its window unless `dist` was built from the files as they are. */
