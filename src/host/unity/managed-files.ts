@@ -20,7 +20,13 @@ import { inSlices } from '#host/files/in-slices.ts'
 import { patiently } from '#host/files/patiently.ts'
 import { isMadeByPeople } from './generated-folder.ts'
 import { folderOf, type GeneratedFilesPlan, type PlannedFile } from './plan-files.ts'
-import { STAGING_FOLDER, stagingFolderIn, stagingFoldersIn } from './staging-folder.ts'
+import {
+  newStagingFolder,
+  removeAllStaging,
+  removeFormerStaging,
+  removeStaging,
+  STAGING_FOLDER,
+} from './staging-folder.ts'
 
 /** A text by its hash; nothing where nobody has offered it. */
 export type OfferedTexts = (hash: string) => string | undefined
@@ -46,42 +52,34 @@ export async function writeManagedFiles(
   textOf: OfferedTexts,
   assertCurrent: () => void = () => {},
 ): Promise<Result<readonly FailedFile[], UnityRefusal>> {
-  const staging = stagingFolderIn(plan.root)
+  const { root } = plan
+  if (changesNothing(plan)) {
+    removeAllStaging(root)
+    return Result.success([])
+  }
+  const staging = newStagingFolder(root)
   let file = STAGING_FOLDER
-  let failed: readonly FailedFile[] = []
   function* stageTexts(): Generator<undefined, void, void> {
-    mkdirSync(staging)
+    mkdirSync(staging, { recursive: true })
     for (const [index, one] of plan.changed.entries()) {
       file = one.path
-      stage(plan.root, join(staging, String(index)), one, textOf)
+      stage(root, join(staging, String(index)), one, textOf)
       yield
     }
   }
   try {
-    // Those of killed runs; Unity may have made its folder since.
-    for (const folder of stagingFoldersIn(plan.root)) rmSync(folder, WITH_ALL)
-    if (changesNothing(plan)) return Result.success([])
     await inSlices(stageTexts())
     assertCurrent()
-    failed = await inSlices(putInPlace(plan, staging))
+    removeFormerStaging(root, staging)
+    const failed = await inSlices(putInPlace(plan, staging))
+    // What people have set beside a file that was to be renamed may lie nowhere else now. The next run takes it there.
+    if (failed.length === 0) removeAllStaging(root)
     return Result.success(failed)
   } catch (error) {
+    removeStaging(staging)
     const reason = fileFailureKindOf(error)
     if (reason === 'other') throw error
     return Result.failure({ kind: 'fileNotWritten', file, reason })
-  } finally {
-    // What people have set beside a renamed file may lie nowhere else now. The next run takes it from there.
-    if (failed.length === 0) removeStaging(staging)
-  }
-}
-
-const WITH_ALL = { recursive: true, force: true, maxRetries: 3 } as const
-
-function removeStaging(staging: string): void {
-  try {
-    rmSync(staging, WITH_ALL)
-  } catch {
-    // A virus scanner holds a file in there. All others are in their places, and the next run removes what is left.
   }
 }
 

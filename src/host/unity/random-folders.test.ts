@@ -171,6 +171,22 @@ const filesOfPeople = (): readonly (readonly [string, string])[] =>
 const contentOf = (path: string): string =>
   isFree(path) ? 'gone' : lstatSync(path).isSymbolicLink() ? readlinkSync(path) : readFileSync(path, 'utf8')
 
+/** Each generated file has something beside it that no run may lose. */
+function setAll(): void {
+  for (const path of pathsBelow(at('')).filter((one) => one.endsWith('.meta'))) {
+    const guid = guidBeside(path.slice(0, -5))
+    const text = readFileSync(path, 'utf8')
+    if (isGeneratedGuid(guid)) writeFileSync(path, text.replace('userData: \n', `userData: ${guid.slice(0, 4)}\n`))
+  }
+}
+
+const settingsByGuid = (): ReadonlyMap<string, string> =>
+  new Map(
+    pathsBelow(at(''))
+      .filter((path) => isFile(path) && isGeneratedGuid(guidBeside(path)))
+      .map((path) => [guidBeside(path), /userData: *(.*)/.exec(readFileSync(`${path}.meta`, 'utf8'))?.[1] ?? '']),
+  )
+
 /** Unity gives one of two files with one GUID another one, and scenes lose it. */
 function expectDistinctGuids(): void {
   const metas = pathsBelow(at('')).filter((path) => path.endsWith('.meta'))
@@ -195,7 +211,7 @@ function expectInPlace(generated: readonly Thing[]): void {
   }
 }
 
-const rounds = fc.array(fc.record({ deeds, generated: things, life: fc.nat(60), isKilled: fc.boolean() }), {
+const rounds = fc.array(fc.record({ deeds, generated: things, lives: fc.array(fc.nat(60), { maxLength: 2 }) }), {
   minLength: 1,
   maxLength: 4,
 })
@@ -207,11 +223,13 @@ test('whatever people do and whenever a run is killed, the next one brings all i
       rmSync(root, { recursive: true, force: true })
       mkdirSync(join(root, 'Outside'), { recursive: true })
       writeFileSync(join(root, 'Outside/Guild.cs'), 'outside')
-      for (const { deeds: done, generated, life: moments, isKilled } of steps) {
+      for (const { deeds: done, generated, lives } of steps) {
+        setAll()
         done.forEach(doDeed)
         const before = filesOfPeople()
-        if (isKilled) {
-          life.left = moments
+        const settings = settingsByGuid()
+        for (const left of lives) {
+          life.left = left
           await update(generated).catch(() => {})
           life.left = Number.POSITIVE_INFINITY
           expectDistinctGuids()
@@ -221,6 +239,8 @@ test('whatever people do and whenever a run is killed, the next one brings all i
         if (!isWritten) continue
         succeeded += 1
         expectInPlace(generated)
+        const kept = settingsByGuid()
+        for (const [guid, setting] of settings) expect(kept.get(guid) ?? setting).toBe(setting)
       }
     }),
     { numRuns: 100 },
