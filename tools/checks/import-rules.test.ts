@@ -53,6 +53,7 @@ test.each([
   ],
   ['a fixture in the program', { 'core/values/a.ts': "import { b } from '#fixtures/b.ts'\n" }, /a fixture/],
   ['a package of another folder', { 'core/values/a.ts': "import i18next from 'i18next'\n" }, /package "i18next"/],
+  ['a package of tests', { 'host/files/a.ts': "import { test } from 'vitest'\n" }, /"vitest", which only developers/],
   ['the clock', { 'core/values/a.ts': 'const now = Date.now()\n' }, /reads the clock/],
   ['the clock by another name', { 'core/values/a.ts': '\nconst now = Date.now\n' }, /a\.ts:2 reads the clock/],
   ['the clock as text', { 'codegen/emit/a.ts': 'const now = Date()\n' }, /reads the clock/],

@@ -1,3 +1,4 @@
+import manifest from '../../package.json' with { type: 'json' }
 import type { Finding } from './finding.ts'
 import { FOLDER_ORDER, PURE_PACKAGES, SEPARATE_AREAS } from './folder-order.ts'
 import { readSourceUses, type SourceImport } from './source-uses.ts'
@@ -116,9 +117,15 @@ function packageFault(file: string, specifier: string): Omit<Finding, 'file' | '
         }
       : undefined
   }
+  const name = /^(@[^/]+\/)?[^/]+/.exec(specifier)?.[0] ?? ''
+  if (Object.hasOwn(manifest.devDependencies ?? {}, name)) {
+    return {
+      rule: `imports the package "${name}", which only developers install`,
+      wayOut: 'Move it to "dependencies" in package.json if the program needs it.',
+    }
+  }
   if (!isPure(file)) return undefined
-  const name = specifier.startsWith('@') ? specifier.split('/').slice(0, 2).join('/') : specifier.split('/')[0]
-  const folders = PURE_PACKAGES[name ?? '']
+  const folders = PURE_PACKAGES[name]
   if (folders?.some((folder) => isWithin(file, folder))) return undefined
   return {
     rule: `imports the package "${name}"`,
