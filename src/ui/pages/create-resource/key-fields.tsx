@@ -13,8 +13,7 @@ import { Input } from '#ui/kit/fields/input.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-
-export const NO_KEYS: KeyStates = new Map()
+import { keyKinds, keyOfKind, keyOfProperty } from './key-choices.ts'
 
 type KeyFieldsProps = {
   /** Holds only what differs from the proposal. */
@@ -74,24 +73,14 @@ const KIND_LABELS = {
 
 function KeyField({ label, name, state, properties, allowSkip, onChange }: KeyFieldProps) {
   const t = useTranslate()
-  const kinds = [
-    ...(properties.length > 0 ? (['domainProperty'] as const) : []),
-    'static' as const,
-    ...(allowSkip ? (['skip'] as const) : []),
-  ]
+  const kinds = keyKinds(properties, allowSkip)
   const kind = state?.kind ?? 'static'
-  const change = (next: string) => {
-    const [first] = properties
-    if (next === 'skip') onChange({ kind: next })
-    else if (next === 'domainProperty' && first !== undefined) onChange({ kind: next, propertyId: first.id })
-    else onChange({ kind: 'static', value: '' })
-  }
   return (
     <fieldset className="flex flex-col gap-1" data-testid={`key-binding-${name}`}>
       <legend className="mb-1 font-medium">{label}</legend>
       <div className="flex gap-2">
         {kinds.length > 1 && (
-          <Select value={kind} onValueChange={change}>
+          <Select value={kind} onValueChange={(next) => onChange(keyOfKind(next, properties))}>
             <SelectTrigger
               className="w-36! shrink-0"
               aria-label={t('dialogs:createResource.keySource', { key: label })}
@@ -114,8 +103,8 @@ function KeyField({ label, name, state, properties, allowSkip, onChange }: KeyFi
             value={state.propertyId}
             options={properties.map(({ id, name: propertyName }) => ({ value: id, label: propertyName }))}
             onValueChange={(value) => {
-              const chosen = properties.find(({ id }) => id === value)
-              if (chosen !== undefined) onChange({ kind: 'domainProperty', propertyId: chosen.id })
+              const chosen = keyOfProperty(value, properties)
+              if (chosen !== undefined) onChange(chosen)
             }}
             placeholder={t('dialogs:createResource.chooseProperty')}
             searchPlaceholder={t('dialogs:createResource.searchProperty')}

@@ -34,10 +34,13 @@ import { RowTypeSelect, rowsAboveText } from '#ui/pages/resource/row-type-select
 import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { KeyFields, NO_KEYS } from './key-fields.tsx'
+import { NO_KEYS } from './key-choices.ts'
+import { KeyFields } from './key-fields.tsx'
 import { ModelList } from './model-list.tsx'
 import type { ModelEntry } from './model-search.ts'
-import { type NewMasterData, type NewMasterDataAnswers, useNewMasterData } from './use-new-master-data.ts'
+import type { NewMasterData, NewMasterDataAnswers } from './new-master-data.ts'
+import { useKeyFaultText } from './use-key-fault-text.ts'
+import { useNewMasterData } from './use-new-master-data.ts'
 
 /** Asks for the model where there are several, for the type whose rows become entries, and for the keys. */
 export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<'masterDataResource'>) {
@@ -48,6 +51,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const show = useShowNew()
   const questions = useNewMasterData(request)
   const { entries, choiceOf } = questions
+  const textOfFault = useKeyFaultText()
   return (
     <FormDialog<NewMasterDataAnswers, NewMasterDataAnswers, MasterDataResourceId>
       open
@@ -69,8 +73,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
           if (rows !== undefined && !isReadable(rows)) {
             return addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
           }
-          const message = questions.keyProblem(answers)
-          if (message !== undefined) addIssue({ code: 'custom', path: ['keys'], message })
+          const fault = questions.keyFaultOf(answers)
+          if (fault !== undefined) addIssue({ code: 'custom', path: ['keys'], message: textOfFault(fault) })
         })}
       defaultValues={{ model: questions.firstModel, type: null, keys: NO_KEYS }}
       onSubmit={(answers, { refuse, stay }) => {

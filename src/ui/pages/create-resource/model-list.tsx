@@ -1,14 +1,11 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
-import { formatModel } from '#core/catalog/catalog-queries.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { classNames } from '#ui/kit/class-names.ts'
 import type { DialogForm } from '#ui/kit/dialogs/use-dialog-form.ts'
 import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { FIELD_CLASSES } from '#ui/kit/fields/input.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { type ModelEntry, searchModels } from './model-search.ts'
-
-export const keyOfEntry = ({ model }: ModelEntry): string => formatModel(model.serviceName, model.name)
+import { keyOfEntry, type ModelEntry, searchModels } from './model-search.ts'
 
 type ModelListProps = {
   readonly form: DialogForm<{ readonly model: string }>

@@ -1,3 +1,4 @@
+import { formatModel } from '#core/catalog/catalog-queries.ts'
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import type { OfferedModel } from '#core/editing/resources/create/offered-models.ts'
@@ -18,6 +19,8 @@ export function modelEntryOf(offered: OfferedModel, language: Language): ModelEn
   // Japanese has no space between sentences.
   return { ...offered, name: label, explanation: tip.replaceAll('\n', language === 'ja' ? '' : ' ') }
 }
+
+export const keyOfEntry = ({ model }: Pick<ModelEntry, 'model'>): string => formatModel(model.serviceName, model.name)
 
 const textsOfServices = new WeakMap<ServiceCatalog, Map<Language, readonly string[]>>()
 

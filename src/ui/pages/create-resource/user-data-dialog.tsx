@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { isReadable, MOUNT_PATH_NONE_KEY } from '#core/editing/bindings/mount-options.ts'
 import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
-import { buildNewUserData, createUserDataResource } from '#core/editing/resources/create/user-data-plan.ts'
-import { UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { createUserDataResource } from '#core/editing/resources/create/user-data-plan.ts'
+import type { UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormControl, FormField, FormItem, FormLabel, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -15,9 +15,13 @@ import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
 import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { KeyFields, NO_KEYS } from './key-fields.tsx'
-import { keyOfEntry, ModelList } from './model-list.tsx'
-import { type NewUserDataAnswers, NO_MASTER, useNewUserData } from './use-new-user-data.ts'
+import { keysWithoutRows, NO_KEYS } from './key-choices.ts'
+import { KeyFields } from './key-fields.tsx'
+import { ModelList } from './model-list.tsx'
+import { keyOfEntry } from './model-search.ts'
+import { type NewUserDataAnswers, NO_MASTER, resourceOf } from './new-user-data.ts'
+import { useKeyFaultText } from './use-key-fault-text.ts'
+import { useNewUserData } from './use-new-user-data.ts'
 
 /** Begins with the master data, which brings rows and most keys along. */
 export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'userDataResource'>) {
@@ -27,7 +31,8 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
   const run = usePackageCommand(pkg.id)
   const mountRows = useMountedRows()
   const show = useShowNew()
-  const { entries, choiceOf, masterProblem, keyProblem } = useNewUserData(request)
+  const { entries, choiceOf, masterFaultOf, keyFaultOf } = useNewUserData(request)
+  const textOfFault = useKeyFaultText()
   return (
     <FormDialog<NewUserDataAnswers, NewUserDataAnswers, UserDataResourceId>
       open
@@ -46,14 +51,20 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
           keys: z.custom<KeyStates>(),
         })
         .superRefine((values, { addIssue }) => {
-          const problem = masterProblem(values)
-          if (problem !== undefined) addIssue({ code: 'custom', path: ['master'], message: problem })
+          const master = masterFaultOf(values)
+          if (master !== undefined) {
+            const message =
+              master.kind === 'masterDataAbsent'
+                ? t('dialogs:createUserData.masterDataAbsent', { name: master.name })
+                : t(`dialogs:createUserData.${master.kind}`)
+            addIssue({ code: 'custom', path: ['master'], message })
+          }
           const rows = choiceOf(values)?.decision
           if (rows !== undefined && !isReadable(rows)) {
             return addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
           }
-          const keyFault = keyProblem(values)
-          if (keyFault !== undefined) addIssue({ code: 'custom', path: ['keys'], message: keyFault })
+          const fault = keyFaultOf(values)
+          if (fault !== undefined) addIssue({ code: 'custom', path: ['keys'], message: textOfFault(fault) })
         })}
       defaultValues={{
         model: entries[0] ? keyOfEntry(entries[0]) : '',
@@ -66,12 +77,10 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
         if (choice?.plan.kind !== 'ready' || !isReadable(choice.decision)) return stay()
         const rows = mountRows(choice.decision)
         if (rows.kind === 'failure') return refuse(rows.error)
-        const { model, plan, states: keys } = choice
-        const id = UserDataResourceId.generate()
-        const built = buildNewUserData({ id, location: model.location, plan, mountPath: rows.value, keys })
+        const built = resourceOf(choice, rows.value)
         if (built === undefined) return stay()
         const created = run(createUserDataResource(built), { silent: true })
-        return created.kind === 'failure' ? refuse(created.error) : id
+        return created.kind === 'failure' ? refuse(created.error) : built.id
       }}
       onSuccess={(id) => show(id, AppRoutes.userResourceUrl(pkg.id, id))}
       fields={(form) => {
@@ -79,9 +88,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
         const { masters = [], model } = choice ?? {}
         const change = (name: 'master' | 'type', value: string) => {
           form.setValue(name, value)
-          // What was typed stays; properties belong to the rows.
-          const typed = Array.from(form.values.keys).filter(([, { kind }]) => kind !== 'domainProperty')
-          form.setValue('keys', new Map(typed))
+          form.setValue('keys', keysWithoutRows(form.values.keys))
         }
         return (
           <>
