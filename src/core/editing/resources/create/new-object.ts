@@ -4,6 +4,7 @@ import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import type { NewMasterDataResource } from './create-resource.ts'
 import { ownKeysOf, proposeKeys } from './key-proposals.ts'
 import { buildNewResource } from './new-resource.ts'
@@ -12,7 +13,10 @@ import { buildNewResource } from './new-resource.ts'
 export const isObjectOfItsOwn = ({ type }: Pick<CatalogSchemaSlot, 'type'>): boolean =>
   type.kind === 'innerModel' && type.isChildResource
 
-/** The object that a resource has in the field, with the rows of that resource and a name that tells them apart. */
+/**
+ * The object that a resource has in the field, with the rows of that resource and a name that tells them apart. Nothing
+ * where the field does not apply: whoever has just dropped the choice that asks for the object needs none.
+ */
 export function buildNewObject({
   bound,
   catalog,
@@ -24,7 +28,8 @@ export function buildNewObject({
   readonly parent: MasterDataResource
   readonly field: Pick<CatalogSchemaSlot, 'name' | 'type'>
 }): NewMasterDataResource | undefined {
-  if (type.kind !== 'innerModel') return undefined
+  const isHidden = staticallyHiddenModelFields({ ...parent, catalog }).has(arrayProperty)
+  if (type.kind !== 'innerModel' || isHidden) return undefined
   const location = { service: type.service, modelName: type.modelName }
   const keys = ownKeysOf(catalog, location)
   const mountPath = bound.resolveEffectiveMountPath(parent)

@@ -27,7 +27,7 @@ import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-ca
 import { ActionSelector, ActionText, useActionNote } from '#ui/pages/value-editors/action-selector.tsx'
 import { BackendAction, useActionRank, useChooseAction } from './backend-action.tsx'
 import { useCallProperties } from './call-properties.ts'
-import { type ProgramEditorProps, scopeKeyOf } from './program-editor.ts'
+import { type ProgramEditorProps, programOfCalls, scopeKeyOf } from './program-editor.ts'
 
 type Mode = ActionProgram['kind']
 
@@ -154,10 +154,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
           category={category}
           rows={rows}
           scope={scopeKey}
-          onChange={(entries) => {
-            const [invocation = UNSELECTED_CALL, ...others] = entries
-            put(others.length === 0 ? { kind: 'transform', invocation } : { kind: 'transformEntries', entries })
-          }}
+          onChange={(entries) => put(programOfCalls(entries))}
         />
       )}
     </ActionFrame>

@@ -8,14 +8,12 @@ import {
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { startProgram } from '#core/editing/bindings/start-program.ts'
 import { type KeyResource, withActionKeys } from '#core/editing/resources/action-keys.ts'
+import { withRequestBindings } from '#core/editing/resources/request-bindings.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
-import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
-import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import { type KvxActionName, NAMESPACE_EXTERNAL_NAME } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -72,15 +70,7 @@ export function BackendAction({ draft, rows, category, scope, program }: Backend
     latest.current = { bindings, fields, scope }
   })
   const editRequest = useCallback<BindingEditing['edit']>(
-    (change) =>
-      edit((shown) => {
-        const place = latest.current.scope
-        const present = MasterDataResource.programAt(shown, place)
-        const changed = present?.kind === 'concrete' ? change(present.requestBindings.toArray()) : undefined
-        if (present?.kind !== 'concrete' || changed?.kind !== 'success') return shown
-        const requestBindings = ValueBindingCollection.of(changed.value)
-        return replaceProgramAtScope(shown, place, { ...present, requestBindings })
-      }),
+    (change) => edit((shown) => withRequestBindings(shown, latest.current.scope, change)),
     [edit],
   )
   const keyValues = chosen?.fields

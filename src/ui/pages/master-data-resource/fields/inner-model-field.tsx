@@ -5,11 +5,10 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { isFieldLeftOut } from '#core/editing/bindings/field-presence.ts'
-import { putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
+import { putBindingsAt } from '#core/editing/bindings/put-binding.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import { chosenStartOf, staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -23,6 +22,7 @@ import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
+import { filledField, fillFrom, switchObject } from './field-changes.ts'
 import { sourcesOfWhole } from './offered-sources.ts'
 import { visibleFields } from './visible-fields.ts'
 
@@ -55,7 +55,8 @@ export function InnerModelField({
   })
   const text = fieldText(slot, language)
   const { keep, kept } = useKeptParts<RuntimeValueBinding>(path)
-  const fillsModelRow = scope === undefined
+  const field = filledField(scope, path, type)
+  const { fillsModelRow } = field
   const source = isWhole ? whole.kind : 'fields'
   const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
   const category = TransactionActionCategory.forTransactionModel(type.service, type.modelName)
@@ -77,11 +78,7 @@ export function InnerModelField({
               checked={isPresent}
               onCheckedChange={(isOn) => {
                 setIsExpanded(isOn)
-                const start = type.properties.flatMap((member) => {
-                  const value = chosenStartOf(member)
-                  return value === undefined || acceptsNull(member) ? [] : [[member.name, value] as const]
-                })
-                edit((all) => putBinding(all, staticValueBinding(path, isOn ? Object.fromEntries(start) : null)))
+                edit((all) => switchObject(all, path, type, isOn))
               }}
             />
           ))
@@ -95,17 +92,13 @@ export function InnerModelField({
             sources={() => sourcesOfWhole('fields', source, { fillsModelRow })}
             onChooseSource={(next) => {
               if (!isWhole) keep(bindings)
-              if (next === 'fields') {
-                setIsExpanded(true)
-                edit((all) => putBindingsAt(all, path, kept().length > 0 ? kept() : [staticValueBinding(path, {})]))
-              } else if (next === 'placeholder') {
-                edit((all) => putBinding(all, { kind: next, parameterName: path, value: '' }))
-              }
+              if (next === 'fields') setIsExpanded(true)
+              if (next === 'fields' || next === 'placeholder') edit((all) => fillFrom(all, path, next, kept()))
             }}
           >
             {isWhole && (
               <BindingValue
-                field={{ path, type, fillsModelRow }}
+                field={field}
                 name={slot.name}
                 binding={whole}
                 isChoosing={false}

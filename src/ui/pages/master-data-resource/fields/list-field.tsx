@@ -25,6 +25,7 @@ import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
+import { filledField, fillFrom } from './field-changes.ts'
 import { sourcesOfWhole } from './offered-sources.ts'
 
 type ListType = Extract<CatalogSchemaType, { readonly kind: 'array' }>
@@ -48,7 +49,7 @@ export function ListField({
   const [isChoosing, setIsChoosing] = useState(false)
   const added = useAddedElement(guide, scope)
   const { keep, kept } = useKeptParts<RuntimeValueBinding>(path)
-  const field = { path, type, fillsModelRow: scope === undefined }
+  const field = filledField(scope, path, type)
   const whole = createBindingDraftReader(bindings).at(path)
   const isWhole = isChoosing || (whole !== undefined && whole.kind !== 'static' && whole.kind !== 'skip')
   const elements = isWhole ? [] : projectActionArrayElements(bindings, path)
@@ -121,16 +122,11 @@ export function ListField({
             {isEditable && (isWhole || scope !== undefined) && (
               <SourceField
                 source={source}
-                sources={() =>
-                  sourcesOfWhole('elements', source, { fillsModelRow: scope === undefined, hasProperty: canTakeList() })
-                }
+                sources={() => sourcesOfWhole('elements', source, { ...field, hasProperty: canTakeList() })}
                 onChooseSource={(next) => {
                   if (!isWhole) keep(bindings)
                   setIsChoosing(next === 'domainProperty')
-                  if (next === 'elements') edit((all) => putBindingsAt(all, path, kept()))
-                  if (next === 'placeholder') {
-                    edit((all) => putBindingsAt(all, path, [{ kind: next, parameterName: path, value: '' }]))
-                  }
+                  if (next === 'elements' || next === 'placeholder') edit((all) => fillFrom(all, path, next, kept()))
                 }}
               >
                 {isWhole && (

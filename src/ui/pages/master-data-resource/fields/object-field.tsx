@@ -8,8 +8,6 @@ import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
-import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
@@ -41,10 +39,7 @@ export function ObjectField({ resource, field }: ObjectFieldProps) {
   function fillIn() {
     const bound = requirePackage(activeTab()?._project ?? project, pkg.id)
     const parent = bound.pkg.masterDataResources.get(resource.id)
-    // Whoever has just dropped the choice that asks for the object needs none.
-    const isAskedFor =
-      parent && !staticallyHiddenModelFields({ ...parent, catalog }).has(KvxPropertyName.trusted(field.name))
-    const built = isAskedFor ? buildNewObject({ bound, catalog, parent, field }) : undefined
+    const built = parent && buildNewObject({ bound, catalog, parent, field })
     const created = built && run(createMasterDataResource(built))
     if (created?.kind !== 'success') return
     const { id } = created.value.resource

@@ -3,7 +3,6 @@ import type { CatalogDefaultValue } from '#core/catalog/models/model-catalog.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { isSwitchableBindingKind, resolveBindingKindSwitch } from '#core/editing/bindings/kind-switch.ts'
-import { clearPlace, putBinding } from '#core/editing/bindings/put-binding.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -19,6 +18,7 @@ import { BindingEditingContext } from './binding-editing.ts'
 import type { BindingFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
+import { enterValue, filledField } from './field-changes.ts'
 import { isFilled } from './filled-binding.ts'
 import { offeredSources } from './offered-sources.ts'
 import { sensibleChoices } from './property-options.ts'
@@ -34,16 +34,14 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
   const [isOpen, setIsOpen] = useState(false)
   const [isChoosing, setIsChoosing] = useState(false)
   const place = useRef<HTMLDivElement>(null)
-  // A field without a value is merely unfinished, but null would be a value that does not fit.
-  const put = (next: RuntimeValueBinding) =>
-    edit((all) => (isFilled(next) ? putBinding(all, next) : clearPlace(all, path)))
+  const put = (next: RuntimeValueBinding) => edit((all) => enterValue(all, next))
   useEffect(() => {
     if (!isOpen) return
     const control = place.current?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(input, textarea, button)`)
     if (control) moveFocus(control)
   }, [isOpen])
 
-  const field = { path, type: slot.type, fillsModelRow: scope === undefined }
+  const field = filledField(scope, path, slot.type)
   const text = fieldText(slot, language)
   const isOptional = acceptsNull(slot)
   const isSet = isFilled(binding)
