@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import type { ReplacedGuid } from '#core/contract/unity-channels.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { unityProjectRefusalLines } from './unity-refusals.ts'
 
-const linesOf = (files: readonly string[], generated: readonly string[]) =>
-  unityProjectRefusalLines({ kind: 'filesInTheWay', files, generated, replacedGuids: [] }, createTranslator('en'))
+const linesOf = (files: readonly string[], generated: readonly string[], replacedGuids: readonly ReplacedGuid[] = []) =>
+  unityProjectRefusalLines({ kind: 'filesInTheWay', files, generated, replacedGuids }, createTranslator('en'))
 
 test('a file of people is to be moved; of generated ones without their ".meta" files each is told, and no folder', () => {
   const names = Array.from({ length: 12 }, (_, index) => `A${index}.cs`)
@@ -15,4 +16,9 @@ test('a file of people is to be moved; of generated ones without their ".meta" f
         `${name} was generated, but its .meta file is missing or new. If nobody has changed it, delete both and update again.`,
     ),
   )
+  const used = { file: 'A5.cs', from: 'aa', to: 'bb', referencedBy: ['Main.unity'] }
+  expect(linesOf([], names, [used]).slice(0, 2)).toEqual([
+    expect.stringContaining('A5.cs was generated'),
+    'A5.cs gets its own .meta file back. To keep it in Main.unity, replace there: aa → bb',
+  ])
 })

@@ -70,16 +70,23 @@ function formatUnityManifestProblem(problem: UnityManifestProblem, file: string,
   }
 }
 
-/** Each file that was generated once is told: people delete them, and nothing else in the folder. */
-const linesOfFilesInTheWay = (
+/**
+ * Each file that was generated once is told: people delete them, and nothing else in the folder. Those that scenes use
+ * come first, since whoever deletes them has to change the scenes as well.
+ */
+function linesOfFilesInTheWay(
   { files, generated, replacedGuids }: Extract<UnityRefusal, { readonly kind: 'filesInTheWay' }>,
   t: Translate,
-): readonly string[] => [
-  ...files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.fileInTheWay', { file })),
-  ...remainder(files, t),
-  ...generated.map((file) => t('validation:unityRefusal.metaLost', { file })),
-  ...replacedGuidLines(replacedGuids, t),
-]
+): readonly string[] {
+  const lost = (file: string) => t('validation:unityRefusal.metaLost', { file })
+  const used = Map.groupBy(replacedGuids, ({ file }) => file)
+  return [
+    ...files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.fileInTheWay', { file })),
+    ...remainder(files, t),
+    ...Array.from(used, ([file, ofFile]) => [lost(file), ...replacedGuidLines(ofFile, t)]).flat(),
+    ...generated.filter((file) => !used.has(file)).map(lost),
+  ]
+}
 
 const remainder = ({ length }: readonly string[], t: Translate): readonly string[] =>
   length > MAX_NAMED ? [t('common:label.nameListMore', { count: length - MAX_NAMED })] : []
