@@ -44,10 +44,14 @@ export const DeployUiErrorCode = {
   EndpointMissing: 'DEPLOY_ENDPOINT_MISSING',
   EndpointInvalid: 'DEPLOY_ENDPOINT_INVALID',
   SettingsUnreadable: 'DEPLOY_SETTINGS_UNREADABLE',
+  SettingsUnwritable: 'DEPLOY_SETTINGS_UNWRITABLE',
 
   /** Whether a refused sign-in asks for a one-time code. */
   isOtpRequired: (code: string): boolean => code === 'OTP_REQUIRED',
 } as const
+
+/** The variable that holds the backend's address. It counts before the settings. */
+export const ENDPOINT_VARIABLE = 'KVX_ENDPOINT'
 
 /** Longest deploy template, in UTF-16 code units, that the window can hand to the host in one request. */
 export const MAX_TEMPLATE_LENGTH = 16 * 1024 * 1024

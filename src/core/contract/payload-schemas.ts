@@ -123,6 +123,7 @@ export const PAYLOAD_FORMS = {
     }),
   },
   accountSignOut: withoutPayload,
+  backendSetAddress: { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ address: z.string() }) },
   accountListProjects: withoutPayload,
   deployAcquireSession: {
     maxBytes: SHORT_REQUEST_BYTES,

@@ -80,6 +80,7 @@ export const REPLY_SCHEMAS = {
 
   accountSignIn: doneReply,
   accountSignOut: doneReply,
+  backendSetAddress: doneReply,
   accountListProjects: accountProjectsReply,
   deployAcquireSession: deploySessionReply,
   deployReleaseSession: doneReply,

@@ -1,8 +1,7 @@
+import { ENDPOINT_VARIABLE } from '#core/contract/backend.ts'
 import { Result } from '#core/values/result.ts'
 import { isRecord } from './answer-json.ts'
 import type { KvxConstant } from './service-client.ts'
-
-const ENDPOINT_VARIABLE = 'KVX_ENDPOINT'
 
 type EndpointSources = {
   readonly environment: Readonly<Record<string, string | undefined>>
@@ -16,6 +15,8 @@ export type EndpointProblem = {
   readonly kind: 'endpointMissing' | 'endpointInvalid' | 'settingsUnreadable'
   /** The settings file, or the variable that holds the endpoint. */
   readonly source: string
+  /** What stands there, if it is a text. */
+  readonly address?: string
   /** English: what is wrong and how to set the endpoint. */
   readonly message: string
 }
@@ -49,10 +50,11 @@ function checkedEndpoint(
   if (typeof endpoint === 'string' && isEndpoint(endpoint)) {
     return Result.success({ ENDPOINT_HOST: endpoint.replace(/\/+$/, '') })
   }
-  return Result.failure({ kind: 'endpointInvalid', source, message: `${name} is not ${FORM}` })
+  const address = typeof endpoint === 'string' ? { address: endpoint } : {}
+  return Result.failure({ kind: 'endpointInvalid', source, ...address, message: `${name} is not ${FORM}` })
 }
 
-function isEndpoint(endpoint: string): boolean {
+export function isEndpoint(endpoint: string): boolean {
   if (!endpoint.includes('{service}') || !endpoint.includes('{region}')) return false
   const example = endpoint.replaceAll('{service}', 'deploy').replaceAll('{region}', 'region-1')
   const url = URL.canParse(example) ? new URL(example) : undefined

@@ -37,6 +37,7 @@ export function registerBackendChannels(
     accounts.signOut(window)
     return DONE
   })
+  register('backendSetAddress', ({ address }, { assertCurrent }) => accounts.setAddress(address, assertCurrent))
   register('accountListProjects', listProjects(open))
   register('deployAcquireSession', acquireSession(open))
   register('deployReleaseSession', ({ sessionId }, { window }) => {

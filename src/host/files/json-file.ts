@@ -42,6 +42,8 @@ export type JsonFileWrite = {
   readonly label: string
   readonly tempPrefix: string
   readonly value: StaticValue
+  /** Permission bits; without them the file is for its owner alone. */
+  readonly mode?: number
   randomId(): string
   /** Throws when the write must stop; asked a last time right before the file changes. */
   assertCurrent(): void
@@ -49,7 +51,7 @@ export type JsonFileWrite = {
 
 /** Replaces the whole file in one step, or leaves it as it was. */
 export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
-  const { path, label, tempPrefix, value, randomId, assertCurrent } = write
+  const { path, label, tempPrefix, value, mode = 0o600, randomId, assertCurrent } = write
   const folder = dirname(path)
   assertCurrent()
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -59,7 +61,7 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
     path,
     tempPath: join(folder, `.${tempPrefix}-${randomId()}.tmp`),
     text: `${JSON.stringify(value, null, 2)}\n`,
-    mode: 0o600,
+    mode,
     assertCurrent,
   })
 }

@@ -100,6 +100,7 @@ export function createHostBridge(host: VarnHost): HostBridge {
     registryCancelOperation: (payload) => request('registryCancelOperation', payload),
     accountSignIn: (payload) => request('accountSignIn', payload),
     accountSignOut: () => request('accountSignOut'),
+    backendSetAddress: (payload) => request('backendSetAddress', payload),
     accountListProjects: () => request('accountListProjects'),
     deployAcquireSession: (payload) => request('deployAcquireSession', payload),
     deployReleaseSession: (payload) => request('deployReleaseSession', payload),

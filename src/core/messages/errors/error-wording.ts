@@ -132,6 +132,7 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   DEPLOY_ENDPOINT_MISSING: 'kvx.endpointMissing',
   DEPLOY_ENDPOINT_INVALID: 'kvx.endpointInvalid',
   DEPLOY_SETTINGS_UNREADABLE: 'kvx.settingsUnreadable',
+  DEPLOY_SETTINGS_UNWRITABLE: 'kvx.settingsUnwritable',
 
   EXPORT_DIRECTORY_MOVED: 'directory.export.moved',
   EXPORT_DIRECTORY_MISSING: 'directory.export.missing',

@@ -5,9 +5,9 @@ import {
   isBackendRegion,
 } from '#core/contract/backend.ts'
 import type { ChannelPayload } from '#core/contract/channels.ts'
-import { readSettings } from '#host/app-data/settings-file.ts'
+import { changeSetting, readSettings } from '#host/app-data/settings-file.ts'
 import { type AccountSession, createAccountSession } from '#host/backend/account-session.ts'
-import { type EndpointProblem, readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
+import { type EndpointProblem, isEndpoint, readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
 import { flattenBackendResult, replyOf } from '#host/backend/backend-reply.ts'
 import type { KvxConstant } from '#host/backend/service-client.ts'
 import { deployRefusal } from './deploy-refusal.ts'
@@ -92,6 +92,20 @@ export class WindowAccounts {
     signIns.attempt = undefined
   }
 
+  /** Refuses what is no address, so that nobody is asked for a password which then goes nowhere. */
+  async setAddress(typed: string, assertCurrent: () => void): Promise<FlatBackendReply<null>> {
+    const source = this.#settings.settingsFile
+    const address = typed.trim()
+    if (!isEndpoint(address)) return deployRefusal(DeployUiErrorCode.EndpointInvalid, { source, address })
+    try {
+      await changeSetting(source, 'endpoint', address, assertCurrent)
+      return { success: true, data: null }
+    } catch {
+      assertCurrent()
+      return deployRefusal(DeployUiErrorCode.SettingsUnwritable, { source })
+    }
+  }
+
   /** Without an address of the backend nobody is to be asked for a password, so that this refusal comes first. */
   async accountOf(owner: AccountOwner): Promise<FlatBackendReply<SignedInAccount>> {
     const account = this.#signIns.get(owner)?.account
@@ -121,7 +135,7 @@ export class WindowAccounts {
       readSettings: () => readSettings(settingsFile),
     })
     if (found.kind === 'success') return { success: true, data: found.value }
-    const { kind, source } = found.error
-    return deployRefusal(ENDPOINT_CODES[kind], { source })
+    const { kind, source, address = '' } = found.error
+    return deployRefusal(ENDPOINT_CODES[kind], { source, address })
   }
 }

@@ -12,6 +12,8 @@ export type KvxAccountAdapter = {
   /** The failure's code asks for a one-time code or a region where one is missing. */
   signIn(credentials: ChannelPayload<'accountSignIn'>): Promise<Result<unknown, DisplayError>>
   signOut(): Promise<Result<unknown, DisplayError>>
+  /** Keeps the address of the backend in the settings, for all projects of this computer. */
+  setAddress(address: string): Promise<Result<unknown, DisplayError>>
   listProjects(): Promise<Result<AccountProjects, DisplayError>>
   acquireForDeploy(target: DeployTarget): Promise<Result<DeploySession, DisplayError>>
 }
@@ -19,6 +21,7 @@ export type KvxAccountAdapter = {
 export const kvxAccountAdapter: KvxAccountAdapter = {
   signIn: (credentials) => fromKvxIpcPromise(requireHostBridge().accountSignIn(credentials)),
   signOut: () => fromKvxIpcPromise(requireHostBridge().accountSignOut()),
+  setAddress: (address) => fromKvxIpcPromise(requireHostBridge().backendSetAddress({ address })),
   listProjects: () => fromKvxIpcPromise(requireHostBridge().accountListProjects()),
   acquireForDeploy: async ({ projectName, region }) =>
     Result.map(

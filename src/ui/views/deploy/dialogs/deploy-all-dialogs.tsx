@@ -7,6 +7,7 @@ import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { useIsSimpleMode } from '#ui/shell/hooks/use-mode-translate.ts'
 import { DeployAllEntries } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { type DeployAllFlow, useDeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { AddressDialog, addressToEnter } from './address-dialog.tsx'
 import { ConfirmDialog } from './confirm-dialog.tsx'
 import { PreparationDialog, RefusedDialog } from './preparation-dialog.tsx'
 import { DestinationUnavailable, ProgressDialog } from './progress-dialog.tsx'
@@ -81,12 +82,17 @@ function PhaseContent({ flow }: { flow: DeployAllFlow }) {
       ) : (
         <PreparationDialog phase={phase} dismiss={flow.dismiss} />
       )
-    case 'stopped':
+    case 'stopped': {
+      const address = phase.review === null ? addressToEnter(phase.error) : undefined
+      if (address !== undefined) {
+        return <AddressDialog initialAddress={address} enterAddress={flow.enterAddress} dismiss={flow.dismiss} />
+      }
       return phase.review === null ? (
         <DestinationUnavailable phase={phase} flow={flow} />
       ) : (
         <ProgressDialog phase={phase} flow={flow} />
       )
+    }
     case 'deploying':
     case 'completed':
       return <ProgressDialog phase={phase} flow={flow} />

@@ -27,6 +27,8 @@ export type DeployAllActions = {
    * field the form lacks: see `DeployUiErrorCode.isOtpRequired` and `DeployUiErrorCode.RegionRequired`.
    */
   signIn(credentials: Credentials): Promise<DisplayError | undefined>
+  /** Keeps the address of the backend, and goes on where none was known. */
+  enterAddress(address: string): Promise<DisplayError | undefined>
   useAnotherAccount(): void
   selectProject(target: DeployTarget): void
   /** "Change target…" */
@@ -80,6 +82,15 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
       }
       if (signedIn.kind === 'failure') return signedIn.error
       run(resume.kind === 'fresh' ? startFlow(flow, resume.scope) : resumeReviewAfterSignIn(flow, resume))
+      return undefined
+    },
+
+    async enterAddress(address) {
+      if (flow.phase.kind !== 'stopped' || flow.phase.review !== null) return undefined
+      const isWanted = flow.watchLifecycle()
+      const kept = await flow.services.account.setAddress(address)
+      if (kept.kind === 'failure') return kept.error
+      if (isWanted()) run(continueFromStopped(flow, { retriesFailed: true }))
       return undefined
     },
 
