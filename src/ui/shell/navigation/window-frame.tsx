@@ -5,6 +5,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
+import { useLostPlaces } from '#ui/shell/persistence/use-lost-places.ts'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
@@ -26,6 +27,7 @@ import { useNavigationGuard } from './use-leave-guards.ts'
 export function WindowFrame() {
   useRouteArrival()
   useNavigationGuard()
+  useLostPlaces()
   const t = useTranslate()
   const { tabs, tabOrder, activeTabId } = useWorkspaceStore()
   const hasDraft = useUnsavedChangesStore(({ registeredSources }) => registeredSources.some(isDraft))
