@@ -21,8 +21,7 @@ export type OutdatedScript = {
 
 /** Asked before anything is written: only the present files know what there was. */
 export function* outdatedScripts(
-  { root, changed }: GeneratedFilesPlan,
-  files: readonly GeneratedFileEntry[],
+  { root, changed, files }: GeneratedFilesPlan,
   textOf: OfferedTexts,
 ): Generator<undefined, readonly OutdatedScript[], void> {
   const found: OutdatedScript[] = []

@@ -35,7 +35,8 @@ export type GeneratedFilesPlan = {
   readonly root: string
   /** Nothing was ever generated there. */
   readonly isFirst: boolean
-  readonly fileCount: number
+  /** With the GUIDs that scenes know. */
+  readonly files: readonly GeneratedFileEntry[]
   /** Earlier places of files that are written elsewhere. Two files with one GUID, and Unity gives one of them another. */
   readonly left: readonly string[]
   /** Each before those inside it. */
@@ -106,7 +107,7 @@ export function* planManagedFiles(
   const plan: GeneratedFilesPlan = {
     root,
     isFirst: folder.pathsOfGuid.size === 0,
-    fileCount: files.length,
+    files,
     left: [...left],
     newFolders: newFolders(folder, needed),
     changed,

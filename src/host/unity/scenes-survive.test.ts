@@ -80,8 +80,8 @@ const GAME: ShortProject[string] = {
 }
 const id = PackageId.trusted
 
-const withTypeCalled = (project: Project, name: string, typeId = 'dt_Guild') =>
-  editProjectPackage(project, id('social'), (pkg) => {
+const withTypeCalled = (project: Project, name: string, typeId = 'dt_Guild', packageId = 'social') =>
+  editProjectPackage(project, id(packageId), (pkg) => {
     const type = pkg.domainTypes.get(DomainTypeId.trusted(typeId))
     if (type?.kind !== 'local') throw new Error('the package declares the type')
     return EditablePackage.updateDomainType(pkg, { ...type, name: DomainTypeName.trusted(name) })
@@ -206,6 +206,18 @@ test('a scene that shows a row is told of when the row has another id', async ()
   expect(await update(Result.unwrap(withRowCalled(project, 'crimson')))).toMatchObject({
     lostSceneValues: [{ asset: 'Assets/Main.unity', className: 'GuildHandler', field: 'Id', value: 'red' }],
   })
+})
+
+test('a scene is told of a renamed row also when a copy of its package has come in front', async () => {
+  await update(buildProject({ social: GAME }, 'Game'))
+  const handler = guidOf(/class GuildHandler : /)
+  writeAsset('Main.unity', component(handler, '  _id: red\n'))
+  const copies = buildProject({ clubs: { ...GAME, components: {} }, social: GAME }, 'Game')
+  const renamed = Result.unwrap(withTypeCalled(copies, 'Club', 'dt_Guild', 'clubs'))
+  expect(await update(Result.unwrap(withRowCalled(renamed, 'crimson')))).toMatchObject({
+    lostSceneValues: [{ asset: 'Assets/Main.unity', className: 'GuildHandler', value: 'red' }],
+  })
+  expect(guidOf(/class GuildHandler : /)).toBe(handler)
 })
 
 test('a scene that uses a type is told of when it goes, and another type gets its name', async () => {

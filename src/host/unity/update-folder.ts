@@ -160,12 +160,12 @@ async function updateLocked(
     const hashes = missingTexts(plan, textOf)
     if (hashes.length > 0) return { kind: 'textsNeeded', hashes }
     if (!isAgreed(plan)) return { kind: 'toAgree', plan }
-    const scripts = await inSlices(outdatedScripts(plan, files, textOf))
+    const scripts = await inSlices(outdatedScripts(plan, textOf))
     const written = await writeManagedFiles(plan, textOf, assertCurrent)
     if (written.kind === 'failure') return { kind: 'refused', refusal: written.error }
     const done = {
       targetDir: folder,
-      fileCount: plan.fileCount,
+      fileCount: plan.files.length,
       changedFiles: plan.changed.map(({ path }) => path),
       removedFiles: plan.removed.map(({ path }) => path),
       packagesToAdd: [],
