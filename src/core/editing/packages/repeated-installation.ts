@@ -42,14 +42,14 @@ export function replayOfInstallation(before: Project, after: Project): ProjectEd
   const own = after.packages.toArray().filter((pkg) => pkg.isEditable && before.packages.has(pkg.id))
   const installed = after.packages.toArray().flatMap((pkg) => installedPackage(before.getPackage(pkg.id), pkg))
   const edited = own.filter((pkg) => !isSameButDependencies(before.getPackage(pkg.id), pkg))
-  if (edited.length > 0 && installed.length === 0) return null
+  // Only a new release lets names in the user's own packages follow, and does so again when it is repeated.
+  if (edited.length > 0 && installed.every(({ replacedVersion }) => replacedVersion === undefined)) return null
   const installation: Installation = {
     installed,
     declarations: own.flatMap((pkg) => changedDeclarations(before.getPackage(pkg.id), pkg)),
   }
   const repeated = repeatInstallation(before, installation)
   if (repeated.kind === 'failure' || !hasSamePackages(repeated.value, after)) return null
-  // A new release lets names in the user's own packages follow, and does so again when it is repeated.
   const isRepeated = (pkg: Package): boolean => {
     const again = repeated.value.getPackage(pkg.id)
     return again !== undefined && contentOf(again) === contentOf(pkg)
