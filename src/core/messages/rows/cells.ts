@@ -123,6 +123,10 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
     'giveOwnIds',
     ({ packages }, names) => ({ count: packages.length, packages: names.packages(packages) }),
   ],
+  replacesRow: [
+    'renameOrDeleteOne',
+    ({ rowId, packages }, names) => ({ row: rowId, packages: names.packages(packages) }),
+  ],
 
   unknownAuthoredProperty: [oldValueRemedy, ({ propertyId }) => ({ property: propertyId })],
   unknownOverriddenProperty: [oldValueRemedy, ({ propertyId }) => ({ property: propertyId })],

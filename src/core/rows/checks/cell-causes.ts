@@ -107,6 +107,14 @@ type IdentityFields = {
     Read & { readonly id: DomainTypeInstanceId; readonly packages: readonly PackageRef[] }
 }
 
+type CompositionFields = {
+  /** Another package, on which this one builds, has a row with the same id. Only this one is sent. */
+  readonly replacesRow: {
+    readonly rowId: DomainTypeInstanceId
+    readonly packages: readonly Pick<PackageRef, 'packageId'>[]
+  }
+}
+
 /** Values that the deployment does not send, or cannot read. */
 type DeployViewFields = {
   readonly unknownAuthoredProperty: RowPackage & {
@@ -194,6 +202,7 @@ export type InstanceCellCause =
   | StoredValueCause
   | ReferenceCause
   | CausesOf<IdentityFields>
+  | CausesOf<CompositionFields>
   | CausesOf<DeployViewFields>
   | CausesOf<InlineElementFields>
   | CausesOf<DemandFields>

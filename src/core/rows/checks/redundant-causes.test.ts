@@ -94,6 +94,7 @@ const OTHERS: Readonly<Record<Exclude<InstanceCellCauseKind, `${string}ompositeK
   electedKeyDuplicateId: true,
   electedKeyStoredIdShadowed: true,
   deployIdSharedAcrossPackages: true,
+  replacesRow: true,
   unknownAuthoredProperty: true,
   unknownOverriddenProperty: true,
   authoredValueOutsideDeployView: true,

@@ -64,6 +64,7 @@ import { FaultCollector } from './fault-collector.ts'
 import { placeAround } from './fault-places.ts'
 import { resourcesBehindReport } from './named-resources.ts'
 import { lostKeysOf } from './property-faults.ts'
+import { replacedRowFaults } from './replaced-rows.ts'
 import { anyOf, placesOfWarning } from './warning-places.ts'
 
 export type DeployFaults = {
@@ -104,7 +105,9 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
     collectWarnings(DeployTemplatePreparation.warningsOf(preparation), 'warning', faults)
     if (preparation.kind !== 'generationFailed') {
       collectOpenReferences(faults)
-      for (const fault of missingTargetFaults(built)) faults.tellFinding(fault, 'warning')
+      for (const fault of [...missingTargetFaults(built), ...replacedRowFaults(built)]) {
+        faults.tellFinding(fault, 'warning')
+      }
       collectFixedUsers(faults)
       collectUncountedRows(faults)
       collectSharedPositions(faults)

@@ -69,6 +69,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   electedKeyDuplicateId: 'idReader',
   electedKeyStoredIdShadowed: 'idReader',
   deployIdSharedAcrossPackages: 'idReader',
+  replacesRow: 'warning',
 
   unknownAuthoredProperty: 'elsewhere',
   unknownOverriddenProperty: 'elsewhere',

@@ -25,6 +25,7 @@ import { catalogErrorsInRowsOfOthers, catalogErrorsOf } from './catalog-errors.t
 import { cellGrader } from './cell-grades.ts'
 import { deployedIdErrors } from './deployed-ids.ts'
 import { type JudgedRows, missingInOwnRow, missingInRowsOfOthers } from './missing-values.ts'
+import { replacedRowErrors } from './replaced-rows.ts'
 import { rowFindings, type StoredRecord } from './row-findings.ts'
 import { type ErrorsByRow, rowIdErrors } from './row-ids.ts'
 import { rowPlanOf } from './row-plan.ts'
@@ -143,6 +144,7 @@ function* errorsOfRecords(
   const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
   const unsent = unsentValues(judged)
   const catalogErrors = catalogErrorsOf(judged)
+  const replaced = replacedRowErrors(judged)
   const errors: InstanceCellError[] = []
   for (const [index, record] of records.entries()) {
     if (index % ROWS_A_STEP === 0) yield
@@ -154,7 +156,16 @@ function* errorsOfRecords(
     errors.push(...ofUnsent)
     const ofAssets = assetRecordErrors(record, assets, assetContext)
     const ofReferences = referenceErrorsOf(record)
-    for (const found of [values, missing, lists, ofAssets, ofReferences, ofIds, catalogErrors(record)]) {
+    for (const found of [
+      values,
+      missing,
+      lists,
+      ofAssets,
+      ofReferences,
+      ofIds,
+      replaced(record),
+      catalogErrors(record),
+    ]) {
       // What is not sent at all is told once.
       for (const error of found) if (!isInSameCell(error, ofUnsent)) errors.push(error)
     }
