@@ -5,6 +5,7 @@ import { planUiComponentGeneration } from '#codegen/components/lowering/package-
 import { readDocumentFacts } from '#codegen/csharp-reader/document-facts.ts'
 import { writeCoverage } from '#codegen/csharp-reader/write-coverage.ts'
 import { executeGeneration } from '#codegen/emit/run/generation-run.ts'
+import { filledMembers } from '#codegen/emit/writes/filled-members.ts'
 import { inspectPreparedUiWrites } from '#codegen/emit/writes/unwritten-reads.ts'
 import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -92,8 +93,9 @@ export const unwrittenReads: Bench = {
     for (const entry of binders.entriesByTarget.values()) binderFilePlans(binders, entry)
     const components = Array.from(planUiComponentGeneration(binders, project).values()).flatMap(({ tasks }) => tasks)
     const start = performance.now()
-    const found = inspectPreparedUiWrites(binders, components, [])
-    if (components.length !== TYPES.length || found.length > 0) throw new Error('The components are not planned')
+    const isFilled = filledMembers(binders, [])
+    const found = isFilled && inspectPreparedUiWrites(binders, components, isFilled)
+    if (components.length !== TYPES.length || found?.length !== 0) throw new Error('The components are not planned')
     return performance.now() - start
   },
 }

@@ -6,7 +6,7 @@ import { executeGeneration, prepareGeneration } from '#codegen/emit/run/generati
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
-import { generationRefusalLines } from '#core/messages/generation/refusal-lines.ts'
+import { stoppingErrorLines } from '#core/messages/generation/refusal-lines.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
@@ -61,7 +61,7 @@ export const warningDiagnostics = (
   )
 
 function refusal(outcome: Extract<GenerationOutcome, { readonly kind: 'failure' }>, generated: Generated): CliFailure {
-  const lines = generationRefusalLines(outcome, namesOf(generated)).map(({ text, subjects }) => {
+  const lines = stoppingErrorLines({ ...generated, run: outcome }, namesOf(generated)).map(({ text, subjects }) => {
     const packageIds = [...new Set(subjects.map(({ packageId }) => packageId))]
     return packageIds.length === 0 ? text : `${packageIds.join(', ')}: ${text}`
   })

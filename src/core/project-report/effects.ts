@@ -100,5 +100,9 @@ const OF_ROWS: ReadonlySet<TypeIssue['kind']> = new Set([
   'valuesOfAbsentProperties',
 ])
 
+/** Whether no code can be generated until the error is mended. */
+export const isStoppingCode = (finding: Finding, scope: InProject): boolean =>
+  finding.tier === 'error' && (isOfCodeAlone(finding, scope) || stopsCode(finding))
+
 const stopsCode = (finding: Finding): boolean =>
   finding.family === 'typeIssue' ? !OF_ROWS.has(finding.source.kind) : isInClasses(finding)

@@ -90,7 +90,7 @@ type WrittenRow = {
 }
 
 /** The row itself, or the elements in its list. */
-function rowsIn(
+export function rowsIn(
   { type: { target, snapshot } }: BinderEntry,
   { row, authorPackageId, overriddenBy }: LocatedDeployRow,
 ): { readonly rows: readonly WrittenRow[]; readonly issues: readonly InlineRowIssue[] } {

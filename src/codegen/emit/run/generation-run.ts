@@ -24,7 +24,9 @@ import type { Refusal } from '#codegen/emit/plan/type-refusals.ts'
 import { assetClassGuids, assetFiles } from '#codegen/emit/unity-assets/asset-files.ts'
 import type { AssetEntry } from '#codegen/emit/unity-assets/asset-plan.ts'
 import { assetFileNameRefusals, planPackageAssets } from '#codegen/emit/unity-assets/plan-assets.ts'
+import { filledMembers } from '#codegen/emit/writes/filled-members.ts'
 import { inspectPreparedUiWrites } from '#codegen/emit/writes/unwritten-reads.ts'
+import { optionalValues, valuesLeftOut, withMissedValues } from '#codegen/emit/writes/values-left-out.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -175,9 +177,11 @@ function* steps({
     authored.set(id, code)
   }
   const allComponents = Array.from(components.values()).flatMap(({ tasks }) => tasks)
-  failures.push(...inspectPreparedUiWrites(binders, allComponents, [...authored.values()]))
+  const isFilled = filledMembers(binders, [...authored.values()])
+  if (isFilled !== undefined) failures.push(...inspectPreparedUiWrites(binders, allComponents, isFilled))
   yield planned
   if (failures.length > 0) return refusedPackages(failures, warnings)
+  const unreached = isFilled === undefined ? [] : yield* pausing(valuesLeftOut(project, binders, isFilled), planned)
   const knownKeys = collectKnownKeyValues(project, scripts, allComponents)
   const classGuids = assetClassGuids(scripts)
   const outputs: PackageOutput[] = []
@@ -228,6 +232,7 @@ function* steps({
       emissionByDeclaration: emissionsOf(planning.registry.types, distinct),
       scripts,
     },
-    warnings,
+    warnings: withMissedValues(warnings, unreached, packages),
+    valuesLeftOut: optionalValues(unreached),
   }
 }

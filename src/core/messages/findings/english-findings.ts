@@ -9,6 +9,9 @@ const { validation } = ENGLISH_TEXTS
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   addReference:
     'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
+  bindNeededToAssets:
+    'For those that it needs, set "bindingHint" of the property to "assetDelivery" in the file of the type.',
+  bindToAssets: 'In the file of the type, set "bindingHint" of the property to "assetDelivery".',
   chooseAssets:
     'In the file of the type, set "bindingHint" of the property to "assetDelivery". The value is sent all the same.',
   chooseAssetsFor: 'In the file of the type, set "bindingHint" of "{{property}}" to "assetDelivery".',

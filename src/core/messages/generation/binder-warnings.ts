@@ -37,6 +37,8 @@ const WARNINGS: { readonly [Kind in BinderWarning['kind']]: Wording<Extract<Bind
     propertyWithoutClass: ({ propertyName: property, problem, target }, word, names) =>
       word('valueEmpty', CLASS_CAUSES[problem], { property, type: target && names.type(target) }),
     sortKeyFallback: (_, word) => word('orderedById', 'chooseOtherProperty'),
+    valueLeftOut: ({ propertyName: property, gameValue: value }, word) =>
+      word('valueLeftOut', 'bindToAssets', { property, value }),
 
     // Loaders
     sdkLoaderMissing: ({ resource }, word) =>

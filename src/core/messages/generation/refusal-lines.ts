@@ -1,10 +1,14 @@
 import type { FailurePlace, PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
 import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { applicationErrorParts, lineOf } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placedText, placeText } from '#core/messages/findings/finding-places.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { isStoppingCode } from '#core/project-report/effects.ts'
+import { packageReport } from '#core/project-report/package-report.ts'
 import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 
@@ -19,29 +23,47 @@ type RefusalLine = {
   readonly finding?: Fault | undefined
 }
 
+type RefusedRun = Extract<GenerationOutcome, { readonly kind: 'failure' }>
+
 /** Why a run gave no code. What several packages can mend is told once. */
-export function generationRefusalLines(
-  { error, failures }: Extract<GenerationOutcome, { readonly kind: 'failure' }>,
-  names: FindingNames,
-): readonly RefusalLine[] {
+export function generationRefusalLines({ error, failures }: RefusedRun, names: FindingNames): readonly RefusalLine[] {
   if (failures.length === 0) return [{ text: lineOf(applicationErrorParts(error, names), names), subjects: [] }]
   return failureLines(failures, names)
 }
 
-/** The same for what packages refuse. */
+type JudgedRefusal = { readonly project: Project; readonly catalog: Catalog; readonly run: RefusedRun }
+
+/** The same in the words of the pages: the errors of the report that stop the code. */
+export function stoppingErrorLines(judged: JudgedRefusal, names: FindingNames): readonly RefusalLine[] {
+  const errors = Array.from(judged.project).flatMap((pkg) => {
+    const { subjects, findingsOf } = packageReport({ ...judged, pkg })
+    return subjects.flatMap(findingsOf).filter((finding) => isStoppingCode(finding, judged))
+  })
+  // The project as a whole can be refused, too.
+  return judged.run.failures.length === 0 || errors.length === 0
+    ? generationRefusalLines(judged.run, names)
+    : findingLines(errors, names)
+}
+
+const findingLines = (findings: readonly Fault[], names: FindingNames): readonly RefusalLine[] =>
+  faultLines(faultsOfFindings(findings), names).map((line) => ({
+    text: deployLineText(line, names, 'package'),
+    subjects: [line.place.subject],
+    finding: line.finding,
+  }))
+
+/** What packages refuse, as the generator tells it. */
 export function failureLines(
   failures: readonly PackageGenerationFailure[],
   names: FindingNames,
 ): readonly RefusalLine[] {
   const { told = [], untold = [] } = Object.groupBy(failures, ({ findings }) => (findings ? 'told' : 'untold'))
-  const faults = faultsOfFindings(told.flatMap(({ findings = [] }) => findings))
   const lines = [
     ...untold.map((failure) => refusalLine(failure, names)),
-    ...faultLines(faults, names).map((line) => ({
-      text: deployLineText(line, names, 'package'),
-      subjects: [line.place.subject],
-      finding: line.finding,
-    })),
+    ...findingLines(
+      told.flatMap(({ findings = [] }) => findings),
+      names,
+    ),
   ]
   return [...new Map(lines.map((line) => [JSON.stringify([line.text, line.subjects]), line])).values()]
 }

@@ -50,6 +50,7 @@ const BINDER_WARNINGS: Samples = {
   overlayAncestorChain: { declaration },
   propertyWithoutClass: { propertyId, propertyName: 'world', problem: 'typeUnfinished', target: declaration },
   sortKeyFallback: { propertyId },
+  valueLeftOut: { propertyId, propertyName: 'level', gameValue: '0' },
   sdkLoaderMissing: { resource },
   userModelNotRoot: { resource },
   elementsWithoutKey: { resource },
