@@ -10,6 +10,7 @@ import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
@@ -34,7 +35,12 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
 
   // Ctrl+C waits for the last file: new code among old does not compile.
   const reply = await host.interruptible(() => writeFiles(folder, artifacts.managedFiles))
-  const diagnostics = [...loaded.value.diagnostics, ...generated.value.diagnostics, ...writeWarnings(reply)]
+  const diagnostics = [
+    ...loaded.value.diagnostics,
+    ...generated.value.diagnostics,
+    ...firstNotes(reply, loaded.value.project),
+    ...writeWarnings(reply),
+  ]
   switch (reply.kind) {
     case 'success':
       return Result.success({ ...resultOf(reply), diagnostics })
@@ -71,6 +77,16 @@ function resultOf({ targetDir, fileCount, changedFiles, removedFiles }: Reply<'s
         `${removedFiles.length} removed`,
     ],
   }
+}
+
+/** What whoever brings the code into a game must know, told once. */
+function firstNotes(reply: GeneratedFilesReply, { namespacePrefix }: Project): readonly CliDiagnostic[] {
+  if ((reply.kind !== 'success' && reply.kind !== 'partialSuccess') || !reply.isFirst) return []
+  const texts = [
+    translateFindings('dialogs:native.unityUpdate.needsSdk'),
+    ...(namespacePrefix ? [] : [translateFindings('pages:codegen.withoutNamespace')]),
+  ]
+  return texts.map((message) => ({ severity: 'info', message }))
 }
 
 /** What people have to know or to mend in Unity; nobody was asked before. */

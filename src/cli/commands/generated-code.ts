@@ -7,10 +7,14 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { stoppingErrorLines } from '#core/messages/generation/refusal-lines.ts'
+import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { projectReport } from '#core/project-report/project-report.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
+
+type SuccessfulRun = Extract<GenerationOutcome, { readonly kind: 'success' }>
 
 type Generated = { readonly project: Project; readonly catalog: Catalog }
 
@@ -29,8 +33,23 @@ export async function generateCode(
   const outcome = run.value
   const diagnostics = warningDiagnostics(outcome, generated)
   return outcome.kind === 'success'
-    ? Result.success({ artifacts: outcome.artifacts, diagnostics })
+    ? Result.success({
+        artifacts: outcome.artifacts,
+        diagnostics: [...diagnostics, ...lackingData(outcome, generated)],
+      })
     : Result.failure({ ...refusal(outcome, generated), diagnostics })
+}
+
+/** What the code goes without, whatever keeps it from the game. */
+function lackingData(run: SuccessfulRun, generated: Generated): readonly CliDiagnostic[] {
+  const { total } = projectReport({ ...generated, load: [], run })
+  const errors = total === 1 ? '1 error' : `${total.toLocaleString('en-US')} errors`
+  const message = `The project has ${errors}, which "project check" names. The game may lack data.`
+  const leftOut = valuesLeftOutText(run.valuesLeftOut, namesOf(generated))
+  return [
+    ...(total === 0 ? [] : [{ severity: 'warning' as const, message }]),
+    ...(leftOut === undefined ? [] : [{ severity: 'info' as const, message: leftOut }]),
+  ]
 }
 
 /** Fails only where the generator cannot be started. */

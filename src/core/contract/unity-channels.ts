@@ -153,6 +153,8 @@ export type ForeignCode = Readonly<z.output<typeof foreignCode>>
 
 const written = {
   targetDir: z.string(),
+  /** Nothing was ever generated there before. */
+  isFirst: z.boolean(),
   /** Of the run, changed or not. */
   fileCount: z.int(),
   changedFiles: names,

@@ -38,6 +38,7 @@ export type UpdateQuestions = {
 }
 
 export type UpdateConsequences = SceneUses & {
+  readonly isFirst: boolean
   readonly removedFiles: readonly string[]
   readonly foreignCode: readonly ForeignCode[]
 }
@@ -83,7 +84,8 @@ export async function updateGeneratedFolder(update: FolderUpdate): Promise<Gener
     // Nobody loses a GUID that no scene uses.
     const isAsked =
       [removed, uses.replacedGuids, foreignCode].some(({ length }) => length > 0) || plan.isFirst || questions?.isNeeded
-    if (isAsked && !(await questions?.agreesTo({ ...uses, removedFiles, foreignCode }))) return { kind: 'cancelled' }
+    const consequences = { ...uses, isFirst: plan.isFirst, removedFiles, foreignCode }
+    if (isAsked && !(await questions?.agreesTo(consequences))) return { kind: 'cancelled' }
     agreed = new Set(pathsToAgree(plan))
   }
 }
@@ -165,6 +167,7 @@ async function updateLocked(
     if (written.kind === 'failure') return { kind: 'refused', refusal: written.error }
     const done = {
       targetDir: folder,
+      isFirst: plan.isFirst,
       fileCount: plan.files.length,
       changedFiles: plan.changed.map(({ path }) => path),
       removedFiles: plan.removed.map(({ path }) => path),

@@ -29,7 +29,7 @@ export async function confirmUnityUpdate(
 }
 
 function unityUpdateDetail(
-  { removedFiles, references, replacedGuids, foreignCode, manifest }: Question,
+  { isFirst, removedFiles, references, replacedGuids, foreignCode, manifest }: Question,
   t: Translate,
 ): string {
   const { added, raised, addedRegistry, unverified } = manifest
@@ -50,6 +50,7 @@ function unityUpdateDetail(
   ]
   return [
     t('dialogs:native.unityUpdate.stays', { folder: UNITY_GENERATED_DIRECTORY }),
+    ...(isFirst ? [t('dialogs:native.unityUpdate.needsSdk')] : []),
     ...(files.length > 0 ? ['', t('dialogs:native.unityUpdate.deletes', { files: capped(files, t) })] : []),
     ...(users.size > 0 ? [t('dialogs:native.unityUpdate.usedBy', { assets: capped([...users], t) })] : []),
     ...(unread.length > 0 ? [t('dialogs:native.unityUpdate.notSearched', { assets: capped(unread, t) })] : []),

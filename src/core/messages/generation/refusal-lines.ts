@@ -40,9 +40,19 @@ export function stoppingErrorLines(judged: JudgedRefusal, names: FindingNames): 
     return subjects.flatMap(findingsOf).filter((finding) => isStoppingCode(finding, judged))
   })
   // The project as a whole can be refused, too.
-  return judged.run.failures.length === 0 || errors.length === 0
-    ? generationRefusalLines(judged.run, names)
-    : findingLines(errors, names)
+  if (judged.run.failures.length === 0 || errors.length === 0) return generationRefusalLines(judged.run, names)
+  // What only the generator finds, it tells with all places that are involved.
+  const { found = [], checked = [] } = Object.groupBy(errors, ({ family }) =>
+    family === 'generation' ? 'found' : 'checked',
+  )
+  const own = new Set(found.map(({ source }) => ('error' in source ? source.error : undefined)))
+  return [
+    ...failureLines(
+      judged.run.failures.filter(({ error }) => own.has(error)),
+      names,
+    ),
+    ...findingLines(checked, names),
+  ]
 }
 
 const findingLines = (findings: readonly Fault[], names: FindingNames): readonly RefusalLine[] =>

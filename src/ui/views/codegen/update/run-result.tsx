@@ -7,6 +7,7 @@ import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
+import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
 import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -120,6 +121,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
         <StatusAlert severity="warning" {...renewedMetasText(renewedMetas, t)} testId="renewed-metas" />
       )}
       <Warnings run={run} />
+      <ValuesLeftOut run={run} />
     </>
   )
 }
@@ -139,6 +141,13 @@ function RemovedScripts({ references }: { readonly references: RemovedScriptRefe
 function LostSceneValues({ values }: { readonly values: readonly LostSceneValue[] }) {
   const t = useTranslate()
   return <StatusAlert severity="warning" {...lostSceneValuesText(values, t)} testId="lost-values" />
+}
+
+/** Notes of designers are among them, so that nobody is warned. */
+function ValuesLeftOut({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>) {
+  const names = useFindingNames(project)
+  const text = names && outcome.kind === 'success' ? valuesLeftOutText(outcome.valuesLeftOut, names) : undefined
+  return text === undefined ? null : <StatusAlert severity="info" title={text} testId="values-left-out" />
 }
 
 const LINES_A_PACKAGE = 5
