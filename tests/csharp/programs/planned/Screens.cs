@@ -37,7 +37,7 @@ static class Tests
     static Func<T> Value<TComponent, T>(Component row, string field = "_onValue") where TComponent : MonoBehaviour, new()
     {
         T last = default!;
-        new GameObject("value", row.transform).AddComponent<TComponent>().Get<UnityEvent<T>>(field).AddListener(value => last = value);
+        new GameObject("value", row.transform).AddComponent<TComponent>().Get<UnityEvent<T>>(field).Connect(value => last = value);
         return () => last;
     }
 
