@@ -65,7 +65,7 @@ export function unlistedWordsOfRequest(
   { actionName, request, path, runtimePaths }: DeclaredAction,
   catalog: Catalog,
 ): readonly UnlistedWord[] {
-  const action = actionName && catalog.getTransactionAction(actionName)
+  const action = actionName ? catalog.getTransactionAction(actionName) : undefined
   if (action === undefined || request === undefined || !isStaticObject(request)) return NO_WORDS
   const found = wordsIn({ object: request, fields: action.parameters, path: [] }, catalog)
   return found.flatMap((word) =>
