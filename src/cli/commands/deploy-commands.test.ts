@@ -108,7 +108,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'another package that lost its dependency on it',
     () => edit('season/package.json', (text) => text.replace('"guilds": "*"', '')),
-    /season: The package has rows of the type "GuildKind", but does not depend on.*keeps back: .*guilds\)$/,
+    /season: This package uses things of "Guilds", but does not depend on it.*keeps back: .*guilds\)$/,
   ],
   [
     'a damaged file',

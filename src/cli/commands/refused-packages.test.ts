@@ -148,7 +148,7 @@ test.each<[string, ShortProject, string]>([
   [
     'rows of another package that cannot reach their type',
     { core: rewarding, event: { rows: { 'core.Rate': { axe: {} } } } },
-    'event: The package has rows of the type "Rate", but does not depend on the package of this type. Let this package depend on "core".',
+    'event: This package uses things of "core", but does not depend on it. Let this package depend on "core".',
   ],
   [
     'an unfinished transform that is laid over rewards',
@@ -213,7 +213,7 @@ test.each<[string, ShortProject, string]>([
   [
     'values of a property that is gone',
     guildWith({ parent: 'blue' }),
-    'Clan: The row has a value of the property "prop_parent", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: red',
+    'Clan: Rows still have values of properties that no longer exist: prop_parent. Correct the names in the files of the rows, or remove the old values. Rows: red',
   ],
   [
     'misspelt values that only a sum reads',
@@ -237,12 +237,12 @@ test.each<[string, ShortProject, string]>([
         },
       },
     },
-    'Item: The row has a value of the property "prop_prise", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: axe',
+    'Item: Rows still have values of properties that no longer exist: prop_prise. Correct the names in the files of the rows, or remove the old values. Rows: axe',
   ],
   [
     'misspelt members of elements',
     guildWith({ ranks: [{ code: 'master' }, { code: 'member', titel: 'Knight' }] }),
-    'Clan › ranks: The element has a value of the property "prop_titel", which no longer exists. Correct the names in the files of the rows, or remove the old values. Rows: red',
+    'Clan › ranks: Elements still have values of properties that no longer exist: prop_titel. Correct the names in the files of the rows, or remove the old values. Rows: red',
   ],
   [
     'an object in place of a list of elements',

@@ -9,6 +9,7 @@ import type { Project } from '#core/model/project/project.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { BuiltCause } from '#core/validation/deployment/built-fault.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
@@ -42,21 +43,29 @@ export function lostReferenceOf(
   return meant && isReference(meant.kind) ? { subject: place.subject, kind: meant.kind, meant: meant.name } : undefined
 }
 
-function tellsLostReference({ family, source }: Finding): boolean {
+function tellsLostReference({ family, tier, source }: Finding): boolean {
   switch (family) {
     case 'typeIssue':
       return source.kind === 'overlaySourceUnresolved'
     case 'resourceTree':
       return source.code === 'hierarchyOrphanParent' || source.code === 'hierarchyCycle'
     case 'masterData':
-      return source.kind === 'deployProblem'
-        ? source.code === 'childNotPlaced'
-        : source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
+      return tier !== 'notice' && source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
+    case 'deployment':
+      return tellsLostPlace(source.cause)
     case 'userData':
       return source.kind === 'validationRefused' && source.refusal.kind === 'notFound'
     default:
       return false
   }
+}
+
+/** The backend has no such service or model, or no place for the resource below its parent. */
+function tellsLostPlace(cause: BuiltCause): boolean {
+  if (cause.kind === 'warning') return ['noServiceCatalog', 'noRootModel'].includes(cause.warning.kind)
+  return (
+    cause.kind === 'report' && ['directChildResourceDropped', 'arrayElementResourceDropped'].includes(cause.report.kind)
+  )
 }
 
 /** Corrects the reference alone: what the type or the resource has besides stays as it is. */

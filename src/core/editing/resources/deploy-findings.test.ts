@@ -36,7 +36,7 @@ test('a draft is told what the deployment would find in it', () => {
   const found = (edited: typeof stored) =>
     deployFindingsOfEdit({ project, pkg, catalog, stored, edited }).map(({ source }) => source)
   const named = ValueBindingCollection.of([staticValueBinding(BindingParameterPath.trusted('name'), 'all')])
-  expect(found({ ...stored, declaredBindings: named })).toMatchObject([{ code: 'duplicateRowKey' }])
+  expect(found({ ...stored, declaredBindings: named })).toMatchObject([{ cause: { error: { kind: 'duplicateKey' } } }])
   expect(found(stored)).toEqual([])
 })
 

@@ -262,10 +262,9 @@ const priceAbove = {
   },
 }
 
-test.each<[string, string, ShortPackage['masterData']]>([
+test.each<[string, ShortPackage['masterData']]>([
   [
     'an exchange',
-    'RateModel (md_Rate)',
     {
       Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
       Rate: {
@@ -279,7 +278,6 @@ test.each<[string, string, ShortPackage['masterData']]>([
   ],
   [
     'a shop',
-    'SalesItem (md_Sale)',
     {
       Shop: { model: 'showcase/Namespace', bindings: { name: 'static shop' } },
       Window: { model: 'showcase/Showcase', parent: 'Shop', bindings: { name: 'static main' } },
@@ -303,24 +301,20 @@ test.each<[string, string, ShortPackage['masterData']]>([
       },
     },
   ],
-])(
-  'rows without the price that %s takes are named, in the package and when it is deployed',
-  (_, resource, masterData) => {
-    const core: ShortPackage = {
-      types: { Item: { properties: { price: 'int32' } } },
-      rows: { Item: { gold: {}, sword: { price: 5 }, silver: {} } },
-      masterData: masterData ?? {},
-    }
-    const remedy = 'Enter a value, or keep rows that need none in another type.'
-    const project = buildProject({ core })
-    const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
-    const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
-    expect(subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))).toEqual([
-      `${resource} › consumeActions › consumeCounts[0].count: These rows have no "price": gold, silver. ${remedy}`,
-    ])
-    expect(linesFor({ core })).toEqual([`Item › price: The value is missing. ${remedy} Rows: gold, silver`])
-  },
-)
+])('rows without the price that %s takes are named, in the package and when it is deployed', (_, masterData) => {
+  const core: ShortPackage = {
+    types: { Item: { properties: { price: 'int32' } } },
+    rows: { Item: { gold: {}, sword: { price: 5 }, silver: {} } },
+    masterData: masterData ?? {},
+  }
+  const remedy = 'Enter a value, or keep rows that need none in another type.'
+  const project = buildProject({ core })
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+  const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
+  const line = `Item › price: The value is missing. ${remedy} Rows: gold, silver`
+  expect(subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))).toEqual([line])
+  expect(linesFor({ core })).toEqual([line])
+})
 
 const TAKES_ID =
   'takes the ID as a whole number. Enter a whole number as the ID, or choose another property for the field.'
@@ -440,7 +434,7 @@ test('a change of a row whose package the changing one no longer knows keeps the
   }
   expect(linesWith(['core', 'season'])).toEqual([])
   expect(linesWith(['core'])).toEqual([
-    'Clan: The row "gold" is in the package "season", on which this package does not depend. Let this package depend on "season".',
+    'This package uses things of "season", but does not depend on it. Let this package depend on "season".',
   ])
   expect(linesWith(['core'], false)).toEqual([])
 })

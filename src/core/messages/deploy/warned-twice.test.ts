@@ -62,9 +62,7 @@ test.each<[string, ShortProject, page: readonly string[], deployment: readonly s
         },
       },
     },
-    [
-      'Offer.id (md_Offers) › timingType: The field takes only certain words, and the property holds any text. Choose another property, or change the type of this one.',
-    ],
+    ['Offer › timing: The value is not one of the choices. Choose another value. Rows: soon'],
     ['Offer › timing: The value is not one of the choices. Choose another value. Rows: soon'],
   ],
   [

@@ -18,6 +18,8 @@ export function findingUrl(finding: WordedFinding, names: Pick<FindingNames, 'is
   const hiddenRow = finding.family === 'cell' ? hiddenRowUrl(finding.source.cause, names) : undefined
   if (hiddenRow !== undefined) return hiddenRow
   if (isMendedInType(finding)) return subjectUrl(finding.subject)
+  const [firstRow] = finding.family === 'deployment' ? finding.source.rowPlaces : []
+  if (firstRow !== undefined) return placeUrl(firstRow)
   return (
     namesakesUrl(finding) ??
     idleChangesUrl(finding) ??

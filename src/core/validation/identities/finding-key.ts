@@ -18,6 +18,8 @@ const TOLD_BESIDES: ReadonlySet<string> = new Set([
   'candidateCount',
   'refCount',
   'editable',
+  'rowPlaces',
+  'inRows',
 ])
 
 /** Names that only tell people which thing is meant. */

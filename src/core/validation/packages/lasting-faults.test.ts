@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { DEPLOY_PROBLEMS } from '#fixtures/findings/declaration-samples.ts'
@@ -26,7 +27,13 @@ test('what a deployment found is not told of a resource that has got one below i
   const [ofGroup] = collectPackageValidationDetails({ project, pkg, catalog }).ofDeployment
   if (ofGroup === undefined) expect.fail('The empty group is not told')
   const resourceId = MasterDataResourceId.trusted('md_Season')
-  const ofSeason = { ...ofGroup, subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId } } as const
+  const season: FindingPlace = { subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId } }
+  const ofSeason: Fault = {
+    family: 'deployment',
+    subject: season.subject,
+    tier: 'error',
+    source: { cause: { kind: 'emptyCells', neededAt: season }, place: season, rowPlaces: [] },
+  }
   const holder = { packageId: pkg.id, resourceId: MasterDataResourceId.trusted('md_Group') }
   const source = { ...DEPLOY_PROBLEMS.missingTargets, holder }
   const missingQuest = { family: 'masterData', subject: ofSeason.subject, tier: 'warning', source } as const

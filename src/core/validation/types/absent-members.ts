@@ -40,9 +40,9 @@ export function absentMemberFaults({ bound, catalog }: CheckedPackage): readonly
 
 /** For each list, in the order in which its elements are met. */
 function absentMembersIn(errors: readonly GradedCellError[]): readonly AbsentMembers[] {
-  const found = errors.flatMap(({ cause, element, rowKey, instanceId }) =>
+  const found = errors.flatMap(({ cause, element, instanceId }) =>
     cause.kind === 'elementUnknownProperty' && element !== undefined
-      ? [{ key: cause.key, path: element.path, row: rowKey ?? instanceId }]
+      ? [{ key: cause.key, path: element.path, instanceId }]
       : [],
   )
   const byList = Map.groupBy(found, ({ path }) => path.map(({ listPropertyId }) => listPropertyId).join('/'))
@@ -55,7 +55,10 @@ function absentMembersIn(errors: readonly GradedCellError[]): readonly AbsentMem
         kind: 'valuesOfAbsentMembers',
         propertyPath: first.path.map(({ listPropertyId }) => listPropertyId),
         propertyNames: first.path.map(({ listPropertyName }) => listPropertyName),
-        members: Array.from(byKey, ([key, ofKey]) => ({ key, rowCount: new Set(ofKey.map(({ row }) => row)).size })),
+        members: Array.from(byKey, ([key, ofKey]) => ({
+          key,
+          inRows: [...new Set(ofKey.map(({ instanceId }) => instanceId))],
+        })),
       },
     ]
   })

@@ -94,6 +94,8 @@ function partOf({ family, source }: Finding): TypeEditorPart {
     // What only a deployment finds in a type has no control of its own.
     case 'package':
       return 'source'
+    case 'deployment':
+      return source.rowPlaces.length > 0 ? 'rows' : 'source'
     case 'actionTransform':
     case 'masterData':
     case 'resourceTree':

@@ -106,7 +106,7 @@ type ContradictionFields = {
 type AbsentMemberFields = {
   readonly valuesOfAbsentMembers: InlineSchemaSite & {
     /** As the elements store them. */
-    readonly members: readonly { readonly key: string; readonly rowCount: number }[]
+    readonly members: readonly { readonly key: string; readonly inRows: readonly DomainTypeInstanceId[] }[]
   }
 }
 

@@ -13,10 +13,10 @@ import { rowPropertiesOf } from './fields/binding-editing.ts'
 import { findingRepairOf } from './finding-repair.ts'
 
 /** Each row of a shop gives what the request says. */
-const shopGiving = (item: string, count = 'static 1'): ShortProject => ({
+const shopGiving = (item: string): ShortProject => ({
   game: {
-    types: { Item: { properties: { label: 'string', price: 'int32' } } },
-    rows: { Item: { sword: { label: 'Sword' }, potion: { label: 'Potion', price: 3 } } },
+    types: { Item: { properties: { label: 'string' } } },
+    rows: { Item: { sword: { label: 'Sword' }, potion: { label: 'Potion' } } },
     masterData: {
       Inventory: namedResource('inventory/Namespace', 'inventory'),
       Bag: namedResource('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
@@ -35,7 +35,7 @@ const shopGiving = (item: string, count = 'static 1'): ShortProject => ({
               inventoryName: 'static bag',
               userId: 'static me',
               'acquireCounts[0].itemName': item,
-              'acquireCounts[0].count': count,
+              'acquireCounts[0].count': 'static 1',
             },
           },
         },
@@ -82,16 +82,10 @@ test.each<[string, ShortProject, object]>([
     shopGiving('Item.label'),
     { kind: 'useProperty', source: { terminal: { propertyId: 'id' } } },
   ],
-  [
-    'a price that a row lacks',
-    shopGiving('Item.id', 'Item.price'),
-    { kind: 'openRow', to: expect.stringContaining('row=row_sword') },
-  ],
   ['rows of another package', FOREIGN_ROWS, { kind: 'extendType', rows: { kind: 'mountThroughNewOverlay' } }],
 ])('%s', (_, project, repair) => {
   expect(repairsOf(project).repairs).toMatchObject([repair])
-  // A row is shown also where nothing can be changed.
-  expect(repairsOf(project, false).repairs).toHaveLength('to' in repair ? 1 : 0)
+  expect(repairsOf(project, false).repairs).toEqual([])
 })
 
 test('the other property is read in the request that had the names', () => {

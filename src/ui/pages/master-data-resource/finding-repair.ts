@@ -1,14 +1,13 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { ReadableRows } from '#core/editing/bindings/mount-options.ts'
 import { putBinding } from '#core/editing/bindings/put-binding.ts'
 import { withRequestBindings } from '#core/editing/resources/request-bindings.ts'
-import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { BuiltCause } from '#core/validation/deployment/built-fault.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { MissingTargets } from '#core/validation/resources/deploy-problems.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -19,8 +18,6 @@ import { placeBelow } from './place-below.ts'
 export type FindingRepair =
   /** Rows of another package are sent through an extension of their type. */
   | { readonly kind: 'extendType'; readonly rows: ReadableRows }
-  /** The first row that lacks a value. */
-  | { readonly kind: 'openRow'; readonly to: string }
   /** Another property holds the names that exist. */
   | {
       readonly kind: 'useProperty'
@@ -39,19 +36,14 @@ export type RepairedPlace = {
 }
 
 /** What can be done at once about something that only a deployment finds. */
-export function findingRepairOf({ source }: Pick<Finding, 'source'>, place: RepairedPlace): FindingRepair | undefined {
+export function findingRepairOf({ family, source }: Finding, place: RepairedPlace): FindingRepair | undefined {
   const { resource, pkg, isEditable, catalog } = place
-  if (!('code' in source)) return undefined
   const { ownMountPath } = resource
-  if (source.code === 'deployWarning' && ownMountPath?.kind === 'dependency' && readsForeignRows(source.warning)) {
+  if (family === 'deployment' && ownMountPath?.kind === 'dependency' && readsForeignRows(source.cause)) {
     const rows = { kind: 'mountThroughNewOverlay', mountPath: ownMountPath } as const
     return isEditable ? { kind: 'extendType', rows } : undefined
   }
-  if (source.code === 'emptyCells') {
-    const [to] = source.rows.map((row) => placeUrl(row))
-    return to === undefined ? undefined : { kind: 'openRow', to }
-  }
-  if (source.code !== 'missingTargets' || !isEditable) return undefined
+  if (!('code' in source) || source.code !== 'missingTargets' || !isEditable) return undefined
   const naming = otherNamingProperty(source, place)
   if (naming !== undefined) return naming
   const { location, holder, names } = source
@@ -63,10 +55,8 @@ export function findingRepairOf({ source }: Pick<Finding, 'source'>, place: Repa
   return { kind: 'add', request: { kind: 'masterDataResource', location: placeToAdd, ...location, ...wanted } }
 }
 
-const readsForeignRows = (warning: DeployTemplateWarning): boolean =>
-  warning.kind === 'settingsBuildFailed' &&
-  warning.detail.kind === 'structured' &&
-  warning.detail.error.kind === 'nonLocalMountPath'
+const readsForeignRows = (cause: BuiltCause): boolean =>
+  cause.kind === 'buildError' && cause.error.kind === 'nonLocalMountPath'
 
 const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 

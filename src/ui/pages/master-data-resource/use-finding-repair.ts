@@ -1,5 +1,4 @@
 import { useCallback, useLayoutEffect, useRef } from 'react'
-import { useNavigate } from 'react-router'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -19,7 +18,6 @@ type RepairedResource = {
 /** The button beside a finding. */
 export function useFindingRepair({ draft: { resource, edit }, rows }: RepairedResource) {
   const t = useTranslate()
-  const navigate = useNavigate()
   const ask = useAskFor()
   const { pkg, isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
@@ -36,8 +34,6 @@ export function useFindingRepair({ draft: { resource, edit }, rows }: RepairedRe
           return undefined
         case 'extendType':
           return { label: t('dialogs:extendType.submit'), onSelect: () => latest.current(repair.rows) }
-        case 'openRow':
-          return { label: t('pages:masterDataResourceEditor.openRow'), onSelect: () => navigate(repair.to) }
         case 'useProperty': {
           const property = rows.labelOf(repair.source)
           return {
@@ -49,6 +45,6 @@ export function useFindingRepair({ draft: { resource, edit }, rows }: RepairedRe
           return { label: t('common:button.add'), onSelect: () => ask(repair.request) }
       }
     },
-    [t, navigate, ask, pkg, isEditable, catalog, resource, edit, rows],
+    [t, ask, pkg, isEditable, catalog, resource, edit, rows],
   )
 }

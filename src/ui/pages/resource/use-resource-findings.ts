@@ -84,7 +84,7 @@ export function useResourceFindings<Resource extends EditedResource, Problem ext
   }, [judged, isDirty, ofDraft, stored, refusalOf, deployed, isStoredCurrent, inCode, isCodeCurrent])
 }
 
-const isOfDeployment = ({ source }: Finding): boolean => isDeployProblem(source)
+const isOfDeployment = ({ family, source }: Finding): boolean => family === 'deployment' || isDeployProblem(source)
 
 const isOfCode = ({ family }: Finding): boolean => family === 'generation'
 

@@ -4,7 +4,8 @@ import type { Project } from '#core/model/project/project.ts'
 import { type TypeResolution, typeResolutionLineage } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { deploySourceUnresolved } from '#core/rows/identity/deploy/deploy-row-selection.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { deployViewOf } from './deploy-view.ts'
 
@@ -13,7 +14,7 @@ type AbsentProperty = {
   /** Absent when no declaration that the package builds on knows it any more. */
   readonly propertyName?: PropertyName | undefined
   /** Rows of the package that hold a value. */
-  readonly rowCount: number
+  readonly inRows: readonly DomainTypeInstanceId[]
   /** Reads the values for a deployment, or declares the property on top of the package. */
   readonly declaredBy?: PackageRef | undefined
 }
@@ -40,12 +41,12 @@ export function absentPropertyValuesOf(
   const view = deployViewOf(scope, type)
   const dependents = dependentDeclarationsOf(scope, type)
   const deployViewKnown = view !== undefined && dependents.every(({ unresolved }) => unresolved === undefined)
-  const properties = Array.from(countValues(pkg, type), ([propertyId, rowCount]): AbsentProperty => {
+  const properties = Array.from(holdersOfValues(pkg, type), ([propertyId, inRows]): AbsentProperty => {
     const dependent = dependents.find(({ declarations }) => declares(declarations, propertyId))
     const declaredBy = view?.properties.byId.has(propertyId) ? view.viewPackage : dependent?.pkg.toRef()
     const declared = [...own.declarations.flatMap(typeResolutionLineage), ...(dependent?.declarations ?? [])]
     const propertyName = nameAmong(declared, propertyId) ?? view?.properties.byId.get(propertyId)?.name
-    return { propertyId, propertyName, rowCount, declaredBy }
+    return { propertyId, propertyName, inRows, declaredBy }
   }).filter(({ propertyId }) => !declares(own.declarations, propertyId) && !lostName(own.declarations, propertyId))
   return {
     kind: 'valuesOfAbsentProperties',
@@ -70,12 +71,14 @@ const nameAmong = (declarations: readonly TypeResolution[], propertyId: Property
     .find((name) => name !== undefined)
 
 /** Rows with a value, by property; the package's own rows first, then those of others that it changes. */
-function countValues(pkg: Package, type: PackageTypeKey): ReadonlyMap<PropertyId, number> {
-  const counts = new Map<PropertyId, number>()
-  const count = (propertyId: PropertyId) => counts.set(propertyId, (counts.get(propertyId) ?? 0) + 1)
-  for (const { values } of pkg.authoredInstances.getByType(type)) for (const id of values.keys()) count(id)
-  for (const { overrides } of pkg.overlayInstances.getByType(type)) for (const id of overrides.keys()) count(id)
-  return counts
+function holdersOfValues(pkg: Package, type: PackageTypeKey): ReadonlyMap<PropertyId, readonly DomainTypeInstanceId[]> {
+  const holders = new Map<PropertyId, DomainTypeInstanceId[]>()
+  const add = (rowId: DomainTypeInstanceId, values: ReadonlyMap<PropertyId, unknown>) => {
+    for (const propertyId of values.keys()) entryOf(holders, propertyId, () => []).push(rowId)
+  }
+  for (const { id, values } of pkg.authoredInstances.getByType(type)) add(id, values)
+  for (const { sourceInstanceId, overrides } of pkg.overlayInstances.getByType(type)) add(sourceInstanceId, overrides)
+  return holders
 }
 
 type ReadingDeclarations = {

@@ -47,7 +47,7 @@ test.each([
   ])
 })
 
-test('values that no declaration of the package knows are counted, and those that nobody reads can go', () => {
+test('values that no declaration of the package knows are told with their rows, and those that nobody reads can go', () => {
   const { pkg, project } = bound(
     {
       a: {
@@ -66,8 +66,8 @@ test('values that no declaration of the package knows are counted, and those tha
   const item = { packageId: PackageId.trusted('a'), domainTypeId: DomainTypeId.trusted('dt_Item') }
   expect(absentPropertyValuesOf({ pkg, project }, item)).toMatchObject({
     properties: [
-      { propertyId: 'prop_gone', rowCount: 2, declaredBy: undefined },
-      { propertyId: 'prop_bonus', propertyName: 'bonus', rowCount: 2, declaredBy: { packageId: 'b' } },
+      { propertyId: 'prop_gone', inRows: ['x', 'y'], declaredBy: undefined },
+      { propertyId: 'prop_bonus', propertyName: 'bonus', inRows: ['x', 'y'], declaredBy: { packageId: 'b' } },
     ],
     removableProperties: ['prop_gone'],
     deployViewKnown: true,

@@ -129,5 +129,5 @@ test('an extension that calls a transform without its argument tells so above it
       },
     },
   })
-  expect(evaluate(project, 'game').issues.byPart.source).toMatchObject([{ family: 'package' }])
+  expect(evaluate(project, 'game').issues.byPart.source).toMatchObject([{ family: 'deployment' }])
 })

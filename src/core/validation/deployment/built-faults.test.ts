@@ -28,6 +28,8 @@ const tradesOf = (name: string) => ({
   bindings: { name },
 })
 
+const rowsAt = (...ids: readonly string[]) => ({ rowPlaces: ids.map((instanceId) => ({ inside: { instanceId } })) })
+
 test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
   [
     'a field that nothing fills',
@@ -74,8 +76,8 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
       },
     },
     [
-      ['md_Levels', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxRankCap' } }],
       ['md_Levels', { issue: { kind: 'requiredPropertyMissing', parameterName: 'rankThreshold' } }],
+      ['md_Levels', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxRankCap' } }],
     ],
   ],
   [
@@ -94,7 +96,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
       rows: { Offer: { first: { code: 'a' }, second: { code: 'a' } } },
       masterData: { Trades: TRADES, Offers: tradesOf('Offer.code') },
     },
-    [['md_Offers', { code: 'duplicateRowKey', keyValues: [{ value: 'a' }] }]],
+    [['domainType', { cause: { error: { kind: 'duplicateKey' } }, ...rowsAt('first', 'second') }]],
   ],
   [
     'a fixed key for several rows',
@@ -103,7 +105,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
       rows: { Offer: { first: {}, second: {} } },
       masterData: { Trades: TRADES, Offers: tradesOf('static all') },
     },
-    [['md_Offers', { code: 'duplicateRowKey', field: { parameterName: 'name' } }]],
+    [['md_Offers', { cause: { error: { kind: 'duplicateKey' } }, place: { inside: { parameterName: 'name' } } }]],
   ],
   [
     'a fixed key for several rows that lack a value besides',
@@ -123,7 +125,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [
       ['domainType', { kind: 'cell', instanceId: 'first' }],
       ['domainType', { kind: 'cell', instanceId: 'second' }],
-      ['md_Limit', { code: 'duplicateRowKey', field: { parameterName: 'name' } }],
+      ['md_Limit', { cause: { error: { kind: 'duplicateKey' } }, place: { inside: { parameterName: 'name' } } }],
     ],
   ],
   [
@@ -137,7 +139,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
   [
     'a resource outside any namespace',
     { masterData: { Alone: { model: 'exchange/RateModel', bindings: { name: 'static a' } } } },
-    [['md_Alone', { code: 'deployWarning', warning: { kind: 'unsupportedRootResource' } }]],
+    [['md_Alone', { cause: { warning: { kind: 'unsupportedRootResource' } } }]],
   ],
   [
     'a resource for which its parent has no place',
@@ -147,7 +149,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
         Bag: { model: 'inventory/ItemModel', parent: 'Trades', bindings: { name: 'static a' } },
       },
     },
-    [['md_Bag', { code: 'childNotPlaced' }]],
+    [['md_Bag', { cause: { report: { kind: 'directChildResourceDropped' } } }]],
   ],
   [
     'a guild that the references of all roles pass by',
@@ -176,17 +178,9 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
         },
       },
     },
-    [
-      [
-        'md_Clans',
-        {
-          code: 'deployWarning',
-          warning: { detail: { error: { kind: 'itemCountBelowMinimum', instanceId: 'blue', minimum: 1 } } },
-        },
-      ],
-    ],
+    [['md_Clans', { cause: { error: { kind: 'itemCountBelowMinimum', minimum: 1 } }, ...rowsAt('blue') }]],
   ],
-])('what only a deployment refuses counts once, at the resource: %s', (_, game, expected) => {
+])('what only a deployment refuses counts once, where it is mended: %s', (_, game, expected) => {
   expect(countedIn(buildProject({ game }))).toMatchObject(expected)
 })
 
@@ -200,7 +194,7 @@ test('rows of a package without the dependency count until they are gone', () =>
     // It lost its dependency on the game.
     event: { rows: { 'game.Offer': { axe: { gone: 5 } } } },
   })
-  expect(countedIn(project)).toMatchObject([['package', { warning: { kind: 'storedValueUnread' } }]])
+  expect(countedIn(project)).toMatchObject([['package', { cause: { warning: { kind: 'storedValueUnread' } } }]])
   const without = editProjectPackage(project, PackageId.trusted('event'), (event) =>
     Result.success(EditablePackage.removeInstances(event, [AuthoredValueRowKey.trusted('row_axe')])),
   )
