@@ -107,6 +107,7 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
     await update.click()
     await told.getByText(/^\d+ files changed$/).waitFor()
     await page.getByTestId('unity-project').getByText('Unity 6000.0.32f1').waitFor()
+    await page.getByTestId('values-left-out').getByText('SeasonGuildKind › bonusMembers').waitFor()
     expect(await accessibilityFindings(page)).toEqual([])
     const classFile = join(generated, 'goods/Item.cs')
     const { mtimeMs } = statSync(classFile)

@@ -85,6 +85,9 @@ test('the user is asked where there is something to decide, and only then', asyn
   shell.folderAnswers.push(unity, unity)
   shell.buttonAnswers.push(1, 0)
   expect(await update(HANDLER)).toMatchObject({ reply: { kind: 'cancelled' } })
+  expect(shell.shownDialogs.at(-1)).toMatchObject({
+    detail: expect.stringContaining('The code needs the KVX SDK and UniTask.'),
+  })
   expect(filesIn(unity)).toEqual(before)
   expect(await linked()).toEqual({ reply: { kind: 'unlinked' } })
   expect(await update(HANDLER)).toMatchObject({
