@@ -140,7 +140,11 @@ export function mapTypedValues(pkg: Package, project: Project, map: TypedValueMa
 
 type StructureIndex = ProjectTypeIndex<PackageStructure>
 
-function rowTypeOf({ type, declaring }: ValueType, index: StructureIndex): PackageTypeKey | undefined {
+/** The type whose rows a reference names. */
+export function rowTypeOf(
+  { type, declaring }: Pick<ValueType, 'type' | 'declaring'>,
+  index: StructureIndex,
+): PackageTypeKey | undefined {
   const targetTypeId = PropertyType.referencedTypeId(type, { includeInline: false })
   const pkg = targetTypeId && index.packages.get(declaring)
   return pkg && index.canonicalType(pkg, targetTypeId)

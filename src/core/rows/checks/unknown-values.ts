@@ -27,6 +27,7 @@ import {
 } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { NamedProperty } from './cell-causes.ts'
+import { type NamedRows, parameterWordsOf } from './parameter-words.ts'
 
 type ConditionPlace = Extract<TypedValuePlace, { readonly kind: 'propertyCondition' }>
 
@@ -43,6 +44,12 @@ export type UnknownValue = {
       readonly place: TypedValuePlace
       /** The parameter that takes the value; absent in conditions of properties and in components. */
       readonly parameter?: string
+    }
+  | {
+      /** A transform compares a text with it, and no call hands this text over. */
+      readonly kind: 'word'
+      readonly place: TypedValuePlace
+      readonly parameter: string
     }
   | {
       /** No value of the property can be compared with it. */
@@ -63,20 +70,28 @@ const valuesOfProject = new WeakMap<Project, Map<PackageId, readonly UnknownValu
 /** Values and names that lead nowhere. Rows may come from any package of the project. */
 export const unknownValuesOf = (packageId: PackageId, project: Project): readonly UnknownValue[] =>
   cachedComputeTwoLevel(valuesOfProject, project, packageId, () => {
-    const { unknown, namedRows } = structureValuesOf(packageId, project)
+    const { unknown, namedRows, comparedWords } = structureValuesOf(packageId, project)
+    const sited = (typed: TypedValue) => sitedValue(typed, packageId, project.structure)
     const rows = namedRows.flatMap((typed) =>
       textsIn(typed.value)
         .filter((id) => !isRow(id, typed, packageId, project))
-        .map((text) => ({ kind: 'row', text, ...sitedValue(typed, packageId, project.structure) }) as const),
+        .map((text) => ({ kind: 'row', text, ...sited(typed) }) as const),
     )
-    return rows.length === 0 ? unknown : [...unknown, ...rows]
+    const words = comparedWords
+      .filter(({ text, rows: named }) => !named.some((each) => isRow(text, each, packageId, project)))
+      .map(({ text, typed }) => ({ kind: 'word', text, ...sited(typed), parameter: typed.typeOf }) as const)
+    return rows.length + words.length === 0 ? unknown : [...unknown, ...rows, ...words]
   })
 
 type StructureValues = {
   /** What leads nowhere whatever rows there are. */
   readonly unknown: readonly UnknownValue[]
-  readonly namedRows: readonly NamedRow[]
+  readonly namedRows: readonly (TypedValue & NamedRows)[]
+  readonly comparedWords: readonly ComparedWord[]
 }
+
+/** No call fixes the word or has it as a choice: it must be one of these rows. */
+type ComparedWord = { readonly text: string; readonly typed: TypedValue; readonly rows: readonly NamedRows[] }
 
 const valuesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, StructureValues>>()
 
@@ -94,8 +109,9 @@ const structureValuesOf = (packageId: PackageId, project: Project): StructureVal
     return {
       unknown: [...unknownNamesOf(packageId, project.structure), ...values],
       namedRows: typedValues.filter(
-        (typed): typed is NamedRow => typed.rowType !== undefined && !isIncomparable(typed),
+        (typed): typed is TypedValue & NamedRows => typed.rowType !== undefined && !isIncomparable(typed),
       ),
+      comparedWords: typedValues.flatMap((typed) => comparedWordOf(typed, packageId, project)),
     }
   })
 
@@ -109,6 +125,15 @@ const isIncomparable = ({ value, type, comparison }: TypedValue): boolean =>
 const lostChoicesIn = ({ type, value, use }: TypedValue): readonly string[] =>
   use === 'compared' && type.kind === 'enum' ? textsIn(value).filter((text) => !type.values.includes(text)) : []
 
+/** Of a condition for a text parameter, unless anybody can hand over the word. */
+function comparedWordOf(typed: TypedValue, packageId: PackageId, project: Project): readonly ComparedWord[] {
+  const { place, type, value: text, typeOf: parameterName } = typed
+  const isText = type.kind === 'primitive' && type.primitiveType === 'string'
+  if (place.kind !== 'transformCondition' || !isText || typeof text !== 'string' || text === '') return []
+  const words = parameterWordsOf({ packageId, transformId: place.transformId, parameterName }, project)
+  return words === undefined || words.texts.has(text) ? [] : [{ text, typed, rows: words.rows }]
+}
+
 const textsIn = (value: StaticValue): readonly string[] =>
   (isStaticList(value) ? value : [value]).filter((text): text is string => typeof text === 'string' && text !== '')
 
@@ -118,9 +143,7 @@ function sitedValue({ place, typeOf }: TypedValue, packageId: PackageId, structu
   return { place, ...siteOf(place, packageId, structure), ...(hasParameter && { parameter: typeOf }) }
 }
 
-type NamedRow = TypedValue & Required<Pick<TypedValue, 'rowType'>>
-
-function isRow(id: string, { rowType, declaring, type }: NamedRow, packageId: PackageId, project: Project): boolean {
+function isRow(id: string, { rowType, declaring, type }: NamedRows, packageId: PackageId, project: Project): boolean {
   const rowId = DomainTypeInstanceId.trusted(id)
   const isStored = Array.from(project).some(({ authoredInstances }) =>
     authoredRowsById(authoredInstances.getByType(rowType)).has(rowId),

@@ -18,12 +18,18 @@ import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/val
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 
+/** A word that nobody hands over yet may have been written ahead. */
+const isMeantNow = ({ kind }: UnknownValue): boolean => kind !== 'word'
+
 /** Whether any package of the project sends something else because of the value. */
 export const isDecidingValue = (
-  { place, subject: { packageId } }: UnknownValue,
+  value: UnknownValue,
   { project, catalog }: { readonly project: Project; readonly catalog: Catalog },
 ): boolean =>
-  Array.from(project).some(({ id }) => decidingPlacesOf(requirePackage(project, id), catalog)(packageId, place))
+  isMeantNow(value) &&
+  Array.from(project).some(({ id }) =>
+    decidingPlacesOf(requirePackage(project, id), catalog)(value.subject.packageId, value.place),
+  )
 
 /** Conditions and calls that decide what a package sends and name what does not exist, in whichever package they stand. */
 export const collectUnknownValues = (
@@ -33,7 +39,7 @@ export const collectUnknownValues = (
   const decides = decidingPlacesOf(bound, catalog)
   return Array.from(bound.project).flatMap(({ id: packageId }) =>
     unknownValuesOf(packageId, bound.project).flatMap((value) =>
-      decides(packageId, value.place) ? [{ kind: 'fixedValueUnknown', value }] : [],
+      isMeantNow(value) && decides(packageId, value.place) ? [{ kind: 'fixedValueUnknown', value }] : [],
     ),
   )
 }
