@@ -49,7 +49,7 @@ function taskOf(binders: SettledBinders, sharing: readonly ClassRequest[]): UiCo
   const record = componentRecordOf(item, {
     ...renderable,
     models,
-    requiredLoaderFieldNames: requiredLoadersOf(binders, binder, renderable.reads),
+    requiredLoaders: requiredLoadersOf(binders, binder, renderable.reads),
   })
   return {
     packageId,

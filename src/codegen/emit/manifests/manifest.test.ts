@@ -55,7 +55,7 @@ const picture = (componentName: string, ...ids: readonly string[]): UiComponentT
       ...HERO,
       componentName,
       readsLocalizedText: false,
-      requiredLoaderFieldNames: [],
+      requiredLoaders: [],
       kind: 'image',
       valueExpression: 'model.Icon',
       fallbackExpression: '""',

@@ -14,6 +14,7 @@ export const buttonAction = ({ methodName, arguments: given }: ComponentOf<'butt
         private bool _isRunning;
 `,
   apply: '',
+  clear: '',
   onEnable: button('AddListener'),
   onDisable: button('RemoveListener'),
   members: `

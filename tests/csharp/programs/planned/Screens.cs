@@ -111,7 +111,7 @@ static class Tests
         offer.SetKeys("sword");
         await Player.Frames();
         KvxHolderRuntimeContextProvider.Current!.Clear();
-        Equal("Unnamed | No \"notes\" | 0 |  | The last one | Fixed {text} | ", Texts(), "nothing of a player who has signed out");
+        Equal("Unnamed | No \"notes\" |  |  | The last one |  | ", Texts(), "nothing of a player who has signed out");
         Equal(false, sign.activeSelf, "nor a sign");
         KvxHolderRuntimeContextProvider.Current.Set(kvx, session);
 
