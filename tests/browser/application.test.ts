@@ -6,7 +6,7 @@ import { describe, inject } from 'vitest'
 import { RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
 import { ObstacleError } from '#host/files/obstacle-error.ts'
 import { canOpenPages } from './find-browser.ts'
-import { test } from './shown-application.ts'
+import { type ShownApplication, test } from './shown-application.ts'
 
 test('the window ships its libraries as they are for users, not for their developers', ({ expect }) => {
   const assets = join(inject('applicationRoot'), 'dist/window/assets')
@@ -14,6 +14,14 @@ test('the window ships its libraries as they are for users, not for their develo
   const hasWarnings = (name: string) => readFileSync(join(assets, name), 'utf8').includes('Each child in a list')
   expect(scripts.filter(hasWarnings)).toEqual([])
 })
+
+/** A window that opens after somebody has left a project in advanced mode. */
+async function openForProgrammer({ page, openWindow }: ShownApplication) {
+  const settings = { state: { hasUsedAdvancedMode: true }, version: 0 }
+  await page.getByTestId('welcome-page').waitFor()
+  await page.evaluate((text) => localStorage.setItem('varn-ui', text), JSON.stringify(settings))
+  return openWindow()
+}
 
 describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: true }, () => {
   test.for([
@@ -52,7 +60,10 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
   })
 
   test('a notice that was closed does not come back', async ({ openApplication, expect }) => {
-    const { page, window, openWindow } = await openApplication()
+    const application = await openApplication()
+    const { page, window } = await openForProgrammer(application)
+    // Others have no use for a command line.
+    expect(await application.page.getByTestId('path-command-offer').count()).toBe(0)
     const announce = (latestVersion: string) =>
       window.send('appUpdateAvailable', { currentVersion: '2026.11.20', latestVersion })
     const update = page.getByTestId('app-update-notice')
@@ -66,7 +77,7 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
     await update.getByText('2027.1.1').waitFor()
     expect(await update.count()).toBe(1)
 
-    const next = await openWindow()
+    const next = await application.openWindow()
     next.window.send('appUpdateAvailable', { currentVersion: '2026.11.20', latestVersion: '2027.2.1' })
     await next.page.getByTestId('app-update-notice').waitFor()
     expect(await next.page.getByTestId('path-command-offer').count()).toBe(0)
@@ -97,7 +108,9 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
   })
 
   test('without a program for dialogs the window says which to install', async ({ openApplication }) => {
-    const { page, shell } = await openApplication()
+    const application = await openApplication()
+    const { shell } = application
+    const { page } = await openForProgrammer(application)
     shell.buttonAnswers.push(() => {
       throw new ObstacleError({ kind: 'noDialogProgram' }, 'none')
     })

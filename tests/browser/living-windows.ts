@@ -47,6 +47,10 @@ export const test = windowTest.extend(
 
 async function openLivingWindow(browser: Browser, appDataFolder: string): Promise<LivingWindow> {
   const page = await newPage(browser)
+  // Most tests leave a project in advanced mode, which the window remembers.
+  await page.addInitScript(() => {
+    localStorage['varn-ui'] ??= JSON.stringify({ state: { hasUsedAdvancedMode: true }, version: 0 })
+  })
   let present: { readonly host: TestHost; readonly window?: ShellWindow } = startHost(appDataFolder)
   const { window } = await showWindow(page, {
     menu: () => present.host.menu(),

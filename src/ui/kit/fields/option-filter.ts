@@ -2,6 +2,8 @@ export type SearchableOption = {
   readonly value: string
   readonly label: string
   readonly description?: string
+  /** Words that nobody reads here, but by which people call it. */
+  readonly synonyms?: string
   /** Words that nobody reads here, but who finds nothing else may mean. */
   readonly keywords?: string
   /** Heads the options that stand together with the same one. */
@@ -13,7 +15,7 @@ export type SearchableOption = {
 /** As it is searched: whatever its case and width. */
 export const folded = (text: string) => text.normalize('NFKC').toLowerCase()
 
-/** Options that hold every word of the search in what is read with them, else in their keywords. */
+/** Options that hold every word of the search in what they are called, else in their keywords. */
 export function filterOptions<Option extends SearchableOption>(options: readonly Option[], search: string) {
   const words = folded(search).split(/\s+/u).filter(Boolean)
   if (words.length === 0) return options
@@ -22,7 +24,9 @@ export function filterOptions<Option extends SearchableOption>(options: readonly
       const text = folded(textOf(option))
       return words.every((word) => text.includes(word))
     })
-  const hits = holding(({ label, description = '', group = '' }) => `${label} ${description} ${group}`)
+  const hits = holding(({ label, description = '', group = '', synonyms = '' }) =>
+    [label, description, group, synonyms].join(' '),
+  )
   return hits.length > 0 ? hits : holding(({ keywords = '' }) => keywords)
 }
 

@@ -3,7 +3,7 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ImpactCheck } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import type { ImpactSection } from '#ui/kit/dialogs/impact-blocks.tsx'
 import { ImpactDeleteDialog } from '#ui/kit/dialogs/impact-delete-dialog.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import type { ShownRefusal } from '#ui/shell/workspace/store-mutation-error.ts'
 import type { SectionNames } from './impact-sections.ts'
 import { useDeletion } from './use-deletion.ts'
@@ -43,7 +43,7 @@ export function DeletionDialog<Impact>({
   deletedBy = () => [],
   onClose,
 }: DeletionDialogProps<Impact>) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const names = useSectionNames()
   const deleteThings = useDeletion(target.packageId)
   const testName = TEST_NAMES[kind]

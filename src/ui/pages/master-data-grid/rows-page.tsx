@@ -27,6 +27,7 @@ import { useEditMenu } from './rows/use-edit-menu.ts'
 import { useRefusedEntry } from './rows/use-refused-entry.ts'
 import { useRowNotes } from './rows/use-row-notes.ts'
 import { SelectionAnnouncer } from './selection/selection-announcer.tsx'
+import { useNewColumnInSight } from './selection/use-new-column.ts'
 import { useRowTable } from './use-row-table.ts'
 import { useTableEditing } from './use-table-editing.ts'
 
@@ -56,6 +57,7 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
   const pane = useSidePane(grid, scope)
   const editing = useTableEditing(grid, { ...table, ensure }, onInsertions, pane.open)
   const { edits, clipboard, selection, activeRow, emptyLine, active, range, addLastRow, showRow } = editing
+  useNewColumnInSight(grid, context.type, columns, active?.row ?? 0)
   const activeColumn = active === null ? undefined : columns[active.col]
   const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
   const menu = useRowMenu()

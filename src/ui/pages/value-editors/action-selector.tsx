@@ -46,6 +46,8 @@ export function ActionSelector({
         value: actionName,
         label: textOf(action, language),
         description: `${service.displayName} · ${KvxActionName.localName(actionName)}`,
+        // Nobody speaks of acquiring and consuming.
+        synonyms: category === 'verify' ? '' : t(`pages:actionTransformEditor.searchWords.${category}`),
         // Gold is an item, and no action says so.
         keywords: textsOf(service.getSelectableRootModel(), language),
       }),

@@ -7,16 +7,31 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 const PATH_COMMAND_OFFER_ID = 'path-command-offer'
 
-/** Makes the offer while no project is open, where it covers nobody's work. Gives back how to end it. */
+/**
+ * Makes the offer while no project is open, where it covers nobody's work, and only to who has left a project in advanced
+ * mode: to others a command line means nothing. Gives back how to end it.
+ */
 export function offerPathCommand(bridge: Pick<HostBridge, 'installPathCommand'>): () => void {
-  const follow = (openProjects: number) => {
-    if (openProjects > 0) dismissToast(PATH_COMMAND_OFFER_ID)
-    else if (!useUIStore.getState().pathCommandOfferDismissed) showOffer(bridge)
+  const noteMode = (openProjects: number) => {
+    const { mode, noteAdvancedMode } = useUIStore.getState()
+    if (openProjects > 0 && mode === 'advanced') noteAdvancedMode()
   }
+  const follow = (openProjects: number) => {
+    const { pathCommandOfferDismissed, hasUsedAdvancedMode } = useUIStore.getState()
+    if (openProjects > 0) dismissToast(PATH_COMMAND_OFFER_ID)
+    else if (hasUsedAdvancedMode && !pathCommandOfferDismissed) showOffer(bridge)
+  }
+  const noteLastMode = () => noteMode(openProjectCount())
   follow(openProjectCount())
-  return useWorkspaceStore.subscribe(({ tabs }, before) => {
+  window.addEventListener('pagehide', noteLastMode)
+  const endFollowing = useWorkspaceStore.subscribe(({ tabs }, before) => {
+    if (tabs.size < before.tabs.size) noteMode(before.tabs.size)
     if (tabs.size !== before.tabs.size) follow(tabs.size)
   })
+  return () => {
+    window.removeEventListener('pagehide', noteLastMode)
+    endFollowing()
+  }
 }
 
 const openProjectCount = (): number => useWorkspaceStore.getState().tabs.size

@@ -13,6 +13,8 @@ type UISettings = {
   readonly locale: Language
   readonly colorScheme: ColorScheme
   readonly pathCommandOfferDismissed: boolean
+  /** Somebody here has worked with packages and types, and may want the command line too. */
+  readonly hasUsedAdvancedMode: boolean
   /** As it was used last: projects open in it. */
   readonly mode: WindowMode
 }
@@ -21,6 +23,7 @@ type UIState = UISettings & {
   setLocale(locale: Language): void
   setColorScheme(colorScheme: ColorScheme): void
   dismissPathCommandOffer(): void
+  noteAdvancedMode(): void
   setMode(mode: WindowMode): void
 }
 
@@ -32,18 +35,21 @@ export const useUIStore = create<UIState>()(
       locale: systemLanguage(),
       colorScheme: 'system',
       pathCommandOfferDismissed: false,
+      hasUsedAdvancedMode: false,
       mode: 'advanced',
       setLocale: (locale) => set({ locale }),
       setColorScheme: (colorScheme) => set({ colorScheme }),
+      noteAdvancedMode: () => set({ hasUsedAdvancedMode: true }),
       dismissPathCommandOffer: () => set({ pathCommandOfferDismissed: true }),
       setMode: (mode) => set({ mode }),
     }),
     {
       name: STORAGE_KEY,
-      partialize: ({ locale, colorScheme, pathCommandOfferDismissed, mode }): UISettings => ({
+      partialize: ({ locale, colorScheme, pathCommandOfferDismissed, hasUsedAdvancedMode, mode }): UISettings => ({
         locale,
         colorScheme,
         pathCommandOfferDismissed,
+        hasUsedAdvancedMode,
         mode,
       }),
       merge: (stored, state) => ({ ...state, ...restoreSettings(stored, state) }),
@@ -70,6 +76,7 @@ function restoreSettings(stored: unknown, present: UISettings): UISettings {
     locale: LANGUAGES.find((language) => language === found.locale) ?? present.locale,
     colorScheme: COLOR_SCHEMES.find((scheme) => scheme === found.colorScheme) ?? present.colorScheme,
     pathCommandOfferDismissed: found.pathCommandOfferDismissed === true || present.pathCommandOfferDismissed,
+    hasUsedAdvancedMode: found.hasUsedAdvancedMode === true || present.hasUsedAdvancedMode,
     mode: MODES.find((mode) => mode === found.mode) ?? present.mode,
   }
 }

@@ -11,6 +11,7 @@ import { type SimpleProperties, SimplePropertiesContext } from '#ui/pages/domain
 import { TypeProperties } from '#ui/pages/domain-type/properties-section.tsx'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useFirstFocus } from '#ui/pages/domain-type/use-first-focus.ts'
+import { useNewColumn } from '#ui/pages/master-data-grid/selection/use-new-column.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { type ShownTable, TableHeader } from './table-header.tsx'
@@ -67,15 +68,24 @@ function useSimpleProperties(rowType: PackageTypeKey): SimpleProperties {
   const isOwnType = project.getPackage(packageId)?.isEditable === true
   const commands = useDomainTypeCommands(packageId)
   const hostPackageId = simpleHostOf(project)
+  const [, setNewColumn] = useNewColumn(rowType)
   return useMemo((): SimpleProperties => {
-    const addOwn = (property: NewProperty) => commands.addProperty({ typeId: domainTypeId }, property)
+    const addOwn = (property: NewProperty) => {
+      const added = commands.addProperty({ typeId: domainTypeId }, property)
+      if (added.kind === 'success') setNewColumn(added.value)
+      return added
+    }
     if (isOwnType) return { addProperty: addOwn }
     if (hostPackageId === undefined) return { addProperty: undefined }
     const type = { packageId, domainTypeId }
     const hosting = { hostPackageId, sourceRoute: { direct: type, canonical: type } }
     return {
-      addProperty: (property) =>
-        runPackageCommand(hostPackageId, addHostedMasterDataProperty({ hosting, property }), { silent: true }),
+      addProperty(property) {
+        const command = addHostedMasterDataProperty({ hosting, property })
+        const added = runPackageCommand(hostPackageId, command, { silent: true })
+        if (added.kind === 'success') setNewColumn(added.value.propertyId)
+        return added
+      },
     }
-  }, [commands, isOwnType, hostPackageId, packageId, domainTypeId])
+  }, [commands, isOwnType, hostPackageId, packageId, domainTypeId, setNewColumn])
 }
