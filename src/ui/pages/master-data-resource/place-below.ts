@@ -1,10 +1,14 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
+import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
+import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
+import type { WordedFinding } from '#core/validation/packages/place-of.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 import { planArraySections } from '#ui/pages/package/tree/array-sections.ts'
 
@@ -43,4 +47,19 @@ export function requestFor(
     if (place !== undefined) return { kind: 'masterDataResource', location: place, service, modelName }
   }
   return { kind: 'masterDataResource', location: { kind: 'root' }, service }
+}
+
+/** Where something can be added that a finding misses below the resource. Actions have rows on its page. */
+export function placeOfMissing(
+  finding: WordedFinding,
+  holder: Pick<MasterDataResource, 'id' | 'location' | 'declaredBindings' | 'resourceLinks'>,
+  catalog: Catalog,
+): CreateLocation | undefined {
+  const field = fieldOfFinding(finding)
+  const model = catalog.getModelFor(holder.location)
+  if (field === undefined || field.scope !== undefined || model === undefined) return undefined
+  if (actionPropertyFieldOf(model, KvxPropertyName.trusted(field.path)) !== undefined) return undefined
+  const { entries } = offeredChildren(holder, catalog)
+  const plans = planArraySections({ parentResourceId: holder.id, entries, savedArrayProperties: [] })
+  return plans.find(({ arrayProperty }) => arrayProperty === field.path)?.addLocation
 }

@@ -6,7 +6,7 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { Bindings } from './binding-editing.ts'
-import { enterValue, filledField, fillFrom, switchObject } from './field-changes.ts'
+import { enterValue, filledField, fillFrom, nameSourceOf, switchObject } from './field-changes.ts'
 
 const at = (path: string) => BindingParameterPath.trusted(path)
 const fixed = (path: string, value: string | number | null) => staticValueBinding(at(path), value)
@@ -59,4 +59,17 @@ test.each<[string, ReturnType<typeof enterValue>, Bindings]>([
 
 test('the request of an action is not the model itself', () => {
   expect([undefined, 'rootProgram'].map((scope) => filledField(scope, path, TEXT).fillsModelRow)).toEqual([true, false])
+})
+
+test.each<[string, ReturnType<typeof nameSourceOf>, string]>([
+  ['a whole name counts first', nameSourceOf(NAME, { isResource: true, hasKeys: true }, undefined), 'static'],
+  ['then a resource', nameSourceOf(undefined, { isResource: true, hasKeys: true }, undefined), 'resourceKey'],
+  ['then single keys', nameSourceOf(undefined, { isResource: false, hasKeys: true }, 'domainProperty'), 'static'],
+  [
+    'else what was chosen',
+    nameSourceOf(undefined, { isResource: false, hasKeys: false }, 'domainProperty'),
+    'domainProperty',
+  ],
+])('from where a name comes: %s', (_, source, expected) => {
+  expect(source).toBe(expected)
 })

@@ -1,10 +1,12 @@
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaType, InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { clearPlace, putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
-import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { DomainPropertyBinding, type RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
+import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { type FilledField, obviousProperty } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { chosenStartOf, staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { Result } from '#core/values/result.ts'
 import type { Bindings } from './binding-editing.ts'
 import { isFilled } from './filled-binding.ts'
 
@@ -49,4 +51,29 @@ export function fillFrom(
   // An object without parts is there all the same.
   const isEmptyObject = source === 'fields' && parts.length === 0
   return putBindingsAt(all, path, isEmptyObject ? [staticValueBinding(path, {})] : parts)
+}
+
+/** From where a field has the name of a resource: a resource of the project, a text or its keys, or a property. */
+export type NameSource = 'resourceKey' | 'static' | 'domainProperty'
+
+/** What names a resource now: the whole name, a resource or single keys; else what was chosen, though nothing is entered. */
+export const nameSourceOf = (
+  whole: RuntimeValueBinding | undefined,
+  names: { readonly isResource: boolean; readonly hasKeys: boolean },
+  chosen: NameSource | undefined,
+) => whole?.kind ?? (names.isResource ? 'resourceKey' : names.hasKeys ? 'static' : (chosen ?? 'resourceKey'))
+
+/** The field with a name from elsewhere, which is still to be entered, unless there is only one property to mean. */
+export function nameFrom(
+  all: Bindings,
+  path: BindingParameterPath,
+  source: NameSource,
+  choices: () => readonly BindableProperty[],
+): Changed {
+  const property = source === 'domainProperty' ? obviousProperty(path, choices()) : undefined
+  return Result.flatMap(clearPlace(all, path), (cleared) =>
+    property === undefined
+      ? Result.success(cleared)
+      : putBinding(cleared, DomainPropertyBinding.of(path, property.source)),
+  )
 }

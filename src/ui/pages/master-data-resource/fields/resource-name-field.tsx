@@ -4,7 +4,7 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { ZuqRefSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
-import { clearPlace, putBinding } from '#core/editing/bindings/put-binding.ts'
+import { putBinding } from '#core/editing/bindings/put-binding.ts'
 import {
   type NameableResource,
   nameableResources,
@@ -16,12 +16,10 @@ import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler, entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
-import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
 import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { obviousProperty } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -38,6 +36,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type BindingEditing, BindingEditingContext, type Bindings } from './binding-editing.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
+import { filledField, type NameSource, nameFrom, nameSourceOf } from './field-changes.ts'
 import { isFilled } from './filled-binding.ts'
 import { ScalarField } from './scalar-field.tsx'
 import { zuqKeyFields } from './zuq-key-fields.ts'
@@ -51,8 +50,6 @@ type ResourceNameFieldProps = {
   edit: (change: (shown: MasterDataResource) => MasterDataResource) => void
   resourceId: MasterDataResourceId
 }
-
-type NameSource = 'resourceKey' | 'static' | 'domainProperty'
 
 /** A field that names a resource of the backend: one of the project, by the keys of its name, or from a property. */
 export const ResourceNameField = memo(function ResourceNameField(props: ResourceNameFieldProps) {
@@ -68,26 +65,21 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
   const isOptional = acceptsNull(slot)
   /** What was chosen as long as nothing is entered for it. Who empties a text goes on in it. */
   const [chosen, choose] = useState<NameSource | undefined>(hasKeys ? 'static' : undefined)
-  const source = whole?.kind ?? (mount ? 'resourceKey' : hasKeys ? 'static' : (chosen ?? 'resourceKey'))
+  const source = nameSourceOf(whole, { isResource: mount !== undefined, hasKeys }, chosen)
   const isShown = isSet || chosen !== undefined || !isOptional
   const resources = useNameableResources(type, resourceId)
   const named = useMemo(
     () => (mount === undefined ? undefined : resources().find((each) => each.resource.id === mount.mountedResourceId)),
     [mount, resources],
   )
-  const wholeField = { path, type, fillsModelRow: true }
+  const wholeField = filledField(undefined, path, type)
   const text = fieldText(slot, language)
   const label = mount?.mountedResourceId && (named?.label ?? formatUnresolvedId(t, mount.mountedResourceId))
 
-  function clear() {
+  function nameBy(next: NameSource | undefined) {
     edit((shown) => withoutNamedResource(shown, slot.name))
-    editBindings((all) => clearPlace(all, path))
-  }
-  function chooseSource(next: NameSource) {
-    clear()
+    editBindings((all) => nameFrom(all, path, next ?? 'resourceKey', () => rows.choicesFor(wholeField)))
     choose(next)
-    const property = next === 'domainProperty' ? obviousProperty(path, rows.choicesFor(wholeField)) : undefined
-    if (property !== undefined) editBindings((all) => putBinding(all, DomainPropertyBinding.of(path, property.source)))
   }
   const isByKeys = source === 'resourceKey' ? mount !== undefined : source === 'static' && whole === undefined
   const preview =
@@ -121,8 +113,8 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
               aria-label={text.label}
               checked={isShown}
               onCheckedChange={(isOn) => {
-                if (!isOn) clear()
-                choose(isOn ? 'resourceKey' : undefined)
+                if (isOn) choose('resourceKey')
+                else nameBy(undefined)
               }}
             />
           )
@@ -146,7 +138,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
                 ? [{ source: 'domainProperty' as const }]
                 : []),
             ]}
-            onChooseSource={chooseSource}
+            onChooseSource={nameBy}
           >
             {source === 'resourceKey' ? (
               <NamedResourceSelect
