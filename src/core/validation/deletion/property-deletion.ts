@@ -7,12 +7,14 @@ import { editProjectPackage } from '#core/model/project/edits/project-package-ed
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
 import { Finding } from '#core/validation/packages/findings.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
+import { countRowsWithRecord } from '#core/validation/types/record-values.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
@@ -128,11 +130,15 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): ConcernedThings<P
     ['undetermined', resourcesOf((site) => !isDetermined(site))],
   ])
   const rows = [user.pkg.authoredInstances.getByType(rowType), user.pkg.overlayInstances.getByType(rowType)]
+  const path = [...propertyPath, propertyId]
+  const withRecords = countRowsWithRecord(
+    user,
+    (record, type) => PackageTypeKey.equals(type, rowType) && isHeldIn(record[ownId], path.slice(1)),
+  )
   return {
     ...user.pkg.toRef(),
     things,
-    rowCount: rows.flatMap((bucket) => [...bucket]).filter((row) => isHeldBy(row, [...propertyPath, propertyId]))
-      .length,
+    rowCount: rows.flatMap((bucket) => [...bucket]).filter((row) => isHeldBy(row, path)).length + withRecords,
     errors: [],
   }
 }
@@ -155,9 +161,10 @@ type Row = { readonly values: InstanceValues } | { readonly overrides: InstanceV
 /** Whether the row, or any element of the lists on the way, has a value there. */
 function isHeldBy(row: Row, [first, ...further]: readonly PropertyId[]): boolean {
   const values = 'values' in row ? row.values : row.overrides
-  const isHeldIn = (value: StaticValue | undefined, [next, ...rest]: readonly PropertyId[]): boolean => {
-    if (value === undefined || next === undefined) return value !== undefined
-    return Array.isArray(value) && value.some((element) => isStaticObject(element) && isHeldIn(element[next], rest))
-  }
   return first !== undefined && isHeldIn(values.get(first), further)
+}
+
+function isHeldIn(value: StaticValue | undefined, [next, ...rest]: readonly PropertyId[]): boolean {
+  if (value === undefined || next === undefined) return value !== undefined
+  return Array.isArray(value) && value.some((element) => isStaticObject(element) && isHeldIn(element[next], rest))
 }

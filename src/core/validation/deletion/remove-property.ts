@@ -1,18 +1,15 @@
 import { absentPropertyValuesOf } from '#core/deploy/rows/views/absent-property-values.ts'
 import { editElementSchema, removeElementProperty, removeProperty } from '#core/model/domain-types/domain-type-edits.ts'
-import {
-  AuthoredDomainInstance,
-  type InstanceValues,
-  OverlayDomainInstance,
-} from '#core/model/instances/instance-records.ts'
 import { EditablePackage } from '#core/model/packages/editable-package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { declaresMember, withChangedRecords, withoutAbsentRecordValues } from '#core/validation/types/record-values.ts'
+import { storedRowTypes } from '#core/validation/types/unsent-rows.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
-import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { withChangedMember, withChangedMemberOf, withChangedValues } from './changed-values.ts'
 
 export type PropertyToRemove = {
   readonly project: Project
@@ -40,21 +37,46 @@ export function removePropertyFromPackage({
   return Result.map(
     Result.flatMap(edited, (next) => EditablePackage.updateDomainType(pkg, next)),
     (without) => {
-      if (propertyPath === undefined) return withoutOldValues({ project, pkg: without, typeId }, propertyId)
+      const inRecords = withoutMemberInRecords({ project, pkg: without, typeId }, [...(propertyPath ?? []), propertyId])
+      if (propertyPath === undefined) return withoutOldCells({ project, pkg: inRecords, typeId }, propertyId)
       const [listId, ...further] = propertyPath
       const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-      return withChangedValues(without, rowType, listId, (list) =>
+      return withChangedValues(inRecords, rowType, listId, (list) =>
         withChangedMember(list, [...further, propertyId], () => undefined),
       )
     },
   )
 }
 
-/** Takes values out of the package's rows that no declaration reads any more, or only those of one property. */
-export function withoutOldValues(
-  { project, pkg, typeId }: Pick<PropertyToRemove, 'project' | 'pkg' | 'typeId'>,
-  propertyId?: PropertyId,
+type TypeOfPackage = Pick<PropertyToRemove, 'project' | 'pkg' | 'typeId'>
+
+/** Rows of any type can hold records of this one. A member that another declaration still has stays. */
+function withoutMemberInRecords(
+  { project: before, pkg, typeId }: TypeOfPackage,
+  path: readonly PropertyId[],
 ): EditablePackage {
+  const { project } = requirePackageRevision(before, pkg)
+  const type = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+  if (path.length === 1 && path.every((id) => declaresMember(project, type, id))) return pkg
+  return storedRowTypes({ pkg }).reduce(
+    (edited, rowType) =>
+      withChangedRecords(edited, rowType, project, (record, recordType) =>
+        PackageTypeKey.equals(recordType, type) ? withChangedMemberOf(record, path, () => undefined) : record,
+      ),
+    pkg,
+  )
+}
+
+/** Takes values out of the package's rows that no declaration reads any more, also out of the records in them. */
+export function withoutOldValues(type: TypeOfPackage): EditablePackage {
+  const pkg = withoutOldCells(type)
+  const { project } = requirePackageRevision(type.project, pkg)
+  const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: type.typeId })
+  return withoutAbsentRecordValues(pkg, rowType, project)
+}
+
+/** Only values of cells, and of one property if it is given. */
+function withoutOldCells({ project, pkg, typeId }: TypeOfPackage, propertyId?: PropertyId): EditablePackage {
   const scope = requirePackageRevision(project, pkg)
   const rowType = scope.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
   const absent = absentPropertyValuesOf(scope, rowType)
@@ -62,49 +84,4 @@ export function withoutOldValues(
   return absent.removableProperties
     .filter((id) => propertyId === undefined || id === propertyId)
     .reduce((edited, id) => withChangedValues(edited, rowType, id, () => undefined), pkg)
-}
-
-/**
- * Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. Null leaves
- * the first without a value, and the others with an emptied one.
- */
-export function withChangedValues(
-  pkg: EditablePackage,
-  type: PackageTypeKey,
-  propertyId: PropertyId,
-  change: (value: StaticValue) => StaticValue | undefined,
-): EditablePackage {
-  const changed = (values: InstanceValues, isOwn = false): InstanceValues => {
-    const value = values.get(propertyId)
-    if (value === undefined) return values
-    const next = change(value)
-    if (next === value) return values
-    if (next !== undefined && !(isOwn && next === null)) return new Map(values).set(propertyId, next)
-    return new Map([...values].filter(([id]) => id !== propertyId))
-  }
-  return EditablePackage.restoreInstanceRows(pkg, {
-    rows: Array.from(pkg.authoredInstances.getByType(type), (row) =>
-      AuthoredDomainInstance.withValues(row, changed(row.values, true)),
-    ),
-    removed: [],
-    overlays: Array.from(pkg.overlayInstances.getByType(type), (overlay) =>
-      OverlayDomainInstance.withOverrides(overlay, changed(overlay.overrides)),
-    ),
-  })
-}
-
-/** The elements of a list with one of their members changed, or of those of lists further down; the path leads to it. */
-export function withChangedMember(
-  list: StaticValue,
-  [memberId, ...further]: readonly PropertyId[],
-  change: (value: StaticValue) => StaticValue | undefined,
-): StaticValue {
-  if (!isStaticList(list) || memberId === undefined) return list
-  return list.map((element) => {
-    if (!isStaticObject(element)) return element
-    const { [memberId]: member, ...others } = element
-    if (member === undefined) return element
-    const next = further.length === 0 ? change(member) : withChangedMember(member, further, change)
-    return next === undefined || next === null ? others : { ...element, [memberId]: next }
-  })
 }

@@ -7,6 +7,7 @@ import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { absentRecordValues } from './record-values.ts'
 import type { TypeIssue, UnhostedRows } from './type-issues.ts'
 import { collectUnsentRowIssues, storedRowTypes } from './unsent-rows.ts'
 
@@ -70,19 +71,28 @@ function unsentRowFaults(bound: ProjectPackage): readonly Fault[] {
   ]
 }
 
-/** Values of properties that no declaration has any more keep a deployment from reading the type. */
+/**
+ * Values of properties that no declaration has any more keep a deployment from reading the type. In records they only
+ * lie there: the game gets those that are described.
+ */
 const absentValueFaults = (bound: ProjectPackage): readonly Fault[] =>
   storedRowTypes(bound).flatMap((type): readonly Fault[] => {
     const { project, pkg } = bound
+    const subject = subjectOfRows(bound, type)
     const issue = absentPropertyValuesOf(bound, type)
     if (issue.kind !== 'valuesOfAbsentProperties') return []
-    const subject = subjectOfRows(bound, type)
     // A package without a declaration of its own declares none of the properties.
-    const properties = issue.properties.filter(
+    const inCells = issue.properties.filter(
       ({ propertyId }) => subject.kind === 'domainType' || issue.removableProperties.includes(propertyId),
     )
+    const inRecords = Array.from(absentRecordValues(bound, type), ([propertyId, rowCount]) => ({
+      propertyId,
+      rowCount,
+    })).filter(({ propertyId }) => !inCells.some((cell) => cell.propertyId === propertyId))
+    const properties = [...inCells, ...inRecords]
     if (properties.length === 0) return []
     const isRefused = issue.removableProperties.length > 0 && rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
     const tier = isRefused ? 'error' : 'warning'
-    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties } }]
+    const removableProperties = [...issue.removableProperties, ...inRecords.map(({ propertyId }) => propertyId)]
+    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties, removableProperties } }]
   })

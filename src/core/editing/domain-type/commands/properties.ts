@@ -37,12 +37,11 @@ import {
 import { commitPackageMutation, type PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import {
-  removePropertyFromPackage,
-  withChangedMember,
-  withChangedValues,
-  withoutOldValues,
-} from '#core/validation/deletion/remove-property.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { withChangedMember, withChangedMemberOf, withChangedValues } from '#core/validation/deletion/changed-values.ts'
+import { removePropertyFromPackage, withoutOldValues } from '#core/validation/deletion/remove-property.ts'
+import { withChangedRecords } from '#core/validation/types/record-values.ts'
+import { storedRowTypes } from '#core/validation/types/unsent-rows.ts'
 import { type ListChange, withListChange } from '#core/values/collections/list-change.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -209,7 +208,7 @@ export const updatePropertyInPackage = ({
     })
   })
 
-/** Takes the values of all packages along into the new type. What cannot be converted stays, and is told. */
+/** Takes the values of all packages along into the new type, also in records of it. What cannot be converted stays, and is told. */
 function withReadableValues(
   project: Project,
   packageId: PackageId,
@@ -221,11 +220,20 @@ function withReadableValues(
   if (type === undefined) return project
   const rowType = project.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
   const convert = (value: StaticValue) => convertedCell(value, type, language)
-  return withChangedPackages(project, (own) =>
-    withChangedValues(own, rowType, first, (value) =>
+  return withChangedPackages(project, (own) => {
+    const inCells = withChangedValues(own, rowType, first, (value) =>
       further.length === 0 ? convert(value) : withChangedMember(value, further, convert),
-    ),
-  )
+    )
+    return storedRowTypes({ pkg: own }).reduce(
+      (edited, holdingType) =>
+        withChangedRecords(edited, holdingType, project, (record, recordType) =>
+          PackageTypeKey.equals(recordType, rowType)
+            ? withChangedMemberOf(record, [first, ...further], convert)
+            : record,
+        ),
+      inCells,
+    )
+  })
 }
 
 type ConvertedProperty = { readonly propertyId: PropertyId; readonly language: Language }
