@@ -1,5 +1,4 @@
 import { type DomainPropertyType, elementSchemaOf } from '#core/model/domain-types/properties/property-tree.ts'
-import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { EditablePackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -9,7 +8,7 @@ import { withChangedValues } from '#core/validation/deletion/changed-values.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
-import { type PackageId, PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { type DomainTypeInstanceId, type PackageId, PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { storedRowTypes } from './unsent-rows.ts'
 
 /** The type of a property, read as the package does that declares it. */
@@ -112,49 +111,52 @@ type Rows = { readonly pkg: Package; readonly project: Project }
 function visitRecords(
   { pkg, project }: Rows,
   rowType: PackageTypeKey,
-  visit: (record: StaticObject, type: PackageTypeKey, row: InstanceValues) => void,
+  visit: (record: StaticObject, type: PackageTypeKey, rowId: DomainTypeInstanceId) => void,
 ): void {
   const holding = Array.from(declaredTypesOf(project, rowType)).filter(([, { type }]) => holdsRecords(type))
   if (holding.length === 0) return
   const rows = [
-    ...Array.from(pkg.authoredInstances.getByType(rowType), ({ values }) => values),
-    ...Array.from(pkg.overlayInstances.getByType(rowType), ({ overrides }) => overrides),
+    ...Array.from(pkg.authoredInstances.getByType(rowType), ({ id, values }) => ({ id, values })),
+    ...Array.from(pkg.overlayInstances.getByType(rowType), ({ sourceInstanceId: id, overrides }) => ({
+      id,
+      values: overrides,
+    })),
   ]
-  for (const row of rows) {
+  for (const { id, values } of rows) {
     const note: ChangeOfRecord = (record, type) => {
-      visit(record, type, row)
+      visit(record, type, id)
       return record
     }
     for (const [propertyId, declared] of holding) {
-      const value = row.get(propertyId)
+      const value = values.get(propertyId)
       if (value !== undefined) inValue(value, declared, project, note)
     }
   }
 }
 
-/** Values in records that no declaration of their type describes any more, with the number of rows that have them. */
-export function absentRecordValues(rows: Rows, rowType: PackageTypeKey): ReadonlyMap<PropertyId, number> {
+/** Values in records that no declaration of their type describes any more, with the rows that have them. */
+export function absentRecordValues(
+  rows: Rows,
+  rowType: PackageTypeKey,
+): ReadonlyMap<PropertyId, ReadonlySet<DomainTypeInstanceId>> {
   const { project } = rows
-  const found = new Map<PropertyId, Set<InstanceValues>>()
-  visitRecords(rows, rowType, (record, type, row) => {
-    for (const id of absentMembersOf(record, type, project)) entryOf(found, id, () => new Set()).add(row)
+  const found = new Map<PropertyId, Set<DomainTypeInstanceId>>()
+  visitRecords(rows, rowType, (record, type, rowId) => {
+    for (const id of absentMembersOf(record, type, project)) entryOf(found, id, () => new Set()).add(rowId)
   })
-  return found.size === 0 || hasBrokenSources(project)
-    ? new Map()
-    : new Map(Array.from(found, ([id, { size }]) => [id, size]))
+  return found.size === 0 || hasBrokenSources(project) ? new Map() : found
 }
 
 /** How many rows of a package have such a record. */
-export function countRowsWithRecord(
+export const countRowsWithRecord = (
   rows: Rows,
   isMeant: (record: StaticObject, type: PackageTypeKey) => boolean,
-): number {
-  const found = new Set<InstanceValues>()
-  for (const rowType of storedRowTypes(rows)) {
-    visitRecords(rows, rowType, (record, type, row) => isMeant(record, type) && found.add(row))
-  }
-  return found.size
-}
+): number =>
+  storedRowTypes(rows).reduce((count, rowType) => {
+    const found = new Set<DomainTypeInstanceId>()
+    visitRecords(rows, rowType, (record, type, rowId) => isMeant(record, type) && found.add(rowId))
+    return count + found.size
+  }, 0)
 
 /** The package without them. */
 export const withoutAbsentRecordValues = (

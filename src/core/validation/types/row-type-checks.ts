@@ -1,6 +1,7 @@
 import { absentPropertyValuesOf } from '#core/deploy/rows/views/absent-property-values.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
@@ -71,28 +72,32 @@ function unsentRowFaults(bound: ProjectPackage): readonly Fault[] {
   ]
 }
 
-/**
- * Values of properties that no declaration has any more keep a deployment from reading the type. In records they only
- * lie there: the game gets those that are described.
- */
+/** Values of properties that no declaration has any more keep a deployment from reading the type. */
 const absentValueFaults = (bound: ProjectPackage): readonly Fault[] =>
   storedRowTypes(bound).flatMap((type): readonly Fault[] => {
     const { project, pkg } = bound
     const subject = subjectOfRows(bound, type)
+    const inRecords = absentRecordFaults(bound, type, subject)
     const issue = absentPropertyValuesOf(bound, type)
-    if (issue.kind !== 'valuesOfAbsentProperties') return []
+    if (issue.kind !== 'valuesOfAbsentProperties') return inRecords
     // A package without a declaration of its own declares none of the properties.
-    const inCells = issue.properties.filter(
+    const properties = issue.properties.filter(
       ({ propertyId }) => subject.kind === 'domainType' || issue.removableProperties.includes(propertyId),
     )
-    const inRecords = Array.from(absentRecordValues(bound, type), ([propertyId, rowCount]) => ({
-      propertyId,
-      rowCount,
-    })).filter(({ propertyId }) => !inCells.some((cell) => cell.propertyId === propertyId))
-    const properties = [...inCells, ...inRecords]
-    if (properties.length === 0) return []
+    if (properties.length === 0) return inRecords
     const isRefused = issue.removableProperties.length > 0 && rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
     const tier = isRefused ? 'error' : 'warning'
-    const removableProperties = [...issue.removableProperties, ...inRecords.map(({ propertyId }) => propertyId)]
-    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties, removableProperties } }]
+    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties } }, ...inRecords]
   })
+
+/** In records they only lie there: the game gets those that are described. */
+function absentRecordFaults(bound: ProjectPackage, type: PackageTypeKey, subject: ProblemSubject): readonly Fault[] {
+  const properties = Array.from(absentRecordValues(bound, type), ([propertyId, rowIds]) => ({
+    propertyId,
+    inRows: [...rowIds],
+  }))
+  if (properties.length === 0) return []
+  const removableProperties = properties.map(({ propertyId }) => propertyId)
+  const source = { kind: 'valuesOfAbsentProperties', properties, removableProperties, deployViewKnown: true } as const
+  return [{ family: 'typeIssue', subject, tier: 'warning', source }]
+}
