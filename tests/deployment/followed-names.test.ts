@@ -29,6 +29,7 @@ const transformsFor = (gold: string): ShortPackage['transforms'] => ({
     category: 'consume',
     outputs: [
       { ...takes('static word', 'count'), conditions: [{ sourceParameter: 'kind', operator: 'eq', value: gold }] },
+      { ...takes('static other', 'count'), conditions: [{ sourceParameter: 'kind', operator: 'neq', value: gold }] },
     ],
   },
   takeKind: {

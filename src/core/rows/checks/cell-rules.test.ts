@@ -29,6 +29,9 @@ const PROJECT = buildProject({
           end: 'timestamp',
           names: 'string[]',
           when: { type: 'int32', requirement: whenSet('code') },
+          title: 'localizedString',
+          first: { type: 'int32', requirement: whenSet('second') },
+          second: { type: 'int32', requirement: whenSet('first') },
         },
       },
     },
@@ -36,7 +39,8 @@ const PROJECT = buildProject({
       Item: {
         stone: { grade: 'common', glow: 'red' },
         gem: { grade: 'rare' },
-        emptied: { grade: '', code: '', end: '', names: [], when: 5 },
+        emptied: { grade: '', code: '', end: '', names: [], when: 5, title: {} },
+        circle: { first: 1 },
       },
     },
   },
@@ -65,6 +69,8 @@ test.each([
   ['a time that was emptied', 'emptied', 'end', { value: undefined, mayLack: true }],
   ['a text that is meant to be empty', 'emptied', 'code', { value: '', mayLack: false }],
   ['a list that is meant to be empty', 'emptied', 'names', { value: [], mayLack: true }],
+  ['a text per language that is meant to be empty', 'emptied', 'title', { value: {}, mayLack: true }],
+  ['a property whose condition nobody can decide', 'circle', 'first', { value: 1, mayLack: false }],
   [
     'a property that only applies beside a text that was emptied',
     'emptied',

@@ -134,6 +134,12 @@ test.each([
   expect(lineOf(local, packageId, command)).toBe(USED)
 })
 
+test('a property may get the name that an extension gives it already', () => {
+  const event = extension('base', { own: when('force') }, { renames: { power: 'force' } })
+  expect(lineOf({ ...chain, event }, 'base', rename('power', 'force'))).toBe(false)
+  expect(lineOf({ ...chain, event }, 'base', rename('price', 'force'))).toContain('another property')
+})
+
 test.each([
   [{ own: when('power') }, 'A condition in "event" uses the present name, and that package cannot be changed here.'],
   [
