@@ -4,13 +4,15 @@ import { loadCSharpSyntaxReader } from '#cli/frame/csharp-parser.ts'
 import type { GeneratedProjectArtifacts, GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { executeGeneration, prepareGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { stoppingErrorLines } from '#core/messages/generation/refusal-lines.ts'
 import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
-import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { codeWarningsIn, generationFindings } from '#core/project-report/generation/generation-findings.ts'
 import { projectReport } from '#core/project-report/project-report.ts'
+import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -70,14 +72,14 @@ export async function runGenerator(
 const namesOf = ({ project, catalog }: Generated) =>
   findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
 
-/** What the game gets otherwise than its team may expect. */
-export const warningDiagnostics = (
-  { warnings }: Pick<GenerationOutcome, 'warnings'>,
-  generated: Generated,
-): readonly CliDiagnostic[] =>
-  groupWarnings(warnings, namesOf(generated)).flatMap(({ packageId, lines }) =>
-    lines.map(({ text }): CliDiagnostic => ({ severity: 'warning', message: `${packageId}: ${text}` })),
-  )
+/** What the game gets otherwise than its team may expect, as the project report tells it. */
+function warningDiagnostics(run: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] {
+  const names = namesOf(generated)
+  return faultLines(faultsOfFindings(codeWarningsIn(generationFindings({ ...generated, run }))), names).map((line) => ({
+    severity: 'warning',
+    message: `${line.place.subject.packageId}: ${deployLineText(line, names, 'package')}`,
+  }))
+}
 
 function refusal(outcome: Extract<GenerationOutcome, { readonly kind: 'failure' }>, generated: Generated): CliFailure {
   const lines = stoppingErrorLines({ ...generated, run: outcome }, namesOf(generated)).map(({ text, subjects }) => {

@@ -1,5 +1,4 @@
 import type { PackageGenerationFailure } from '#codegen/components/planning/generation-scope.ts'
-import type { PackageWarningGroup } from '#codegen/emit/plan/package-plans.ts'
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { type ProjectGap, projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
@@ -28,9 +27,8 @@ export type ProjectFault =
   | { readonly kind: 'stackName'; readonly refusal: StackNameRefusal }
   /** Of a run of the generator that names no place. */
   | { readonly kind: 'run'; readonly error: ApplicationError }
-  /** What such a run refuses, and what the game gets otherwise than expected. */
+  /** What such a run refuses. */
   | { readonly kind: 'failure'; readonly failure: PackageGenerationFailure }
-  | { readonly kind: 'codeWarnings'; readonly group: PackageWarningGroup }
 
 /** What is wrong with a project as a whole, and is told by none of its packages. */
 export type OwnFault = Extract<ProjectFault, { readonly kind: 'gap' | 'stackName' | 'run' }>

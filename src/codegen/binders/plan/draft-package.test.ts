@@ -18,14 +18,14 @@ test.each<[string, string, ShortPackage, ShortPackage, unknown]>([
     { kind: 'error', error: { isFatal: true, reason: { kind: 'identityModeConflict' } } },
   ],
   [
-    'warns of data that the client SDK does not load',
+    'does not load what the client SDK cannot, of which a check tells',
     'base',
     {
       types: { Hero: { properties: { name: ofPlayers('string') } } },
       userData: { Friends: { model: 'friend/Follow', mount: 'Hero', bindings: { metadata: 'Hero.name' } } },
     },
     {},
-    { kind: 'ok', data: { loaders: [], warnings: [{ kind: 'sdkLoaderMissing' }] } },
+    { kind: 'ok', data: { loaders: [], warnings: [] } },
   ],
   [
     'warns where rows cannot be sorted by what they have',

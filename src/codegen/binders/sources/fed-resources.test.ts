@@ -5,7 +5,6 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { namedResource } from '#fixtures/short-form/resources.ts'
-import { ignoredExtensions } from './ignored-extensions.ts'
 
 const planningFor = (project: ShortProject) => planningOf(buildProject(project, 'Game'), realCatalog, 'Game')
 
@@ -47,9 +46,8 @@ test.each([
   expect(names.sort()).toEqual(['Size', 'Weight'])
 })
 
-test('an extension of a type that is gone is told, since nothing is generated for it', () => {
+test('nothing is generated for an extension of a type that is gone', () => {
   const planning = planningFor({ base, season: extension(['base'], 'Sack', 'base.Gone', 'size') })
   const season = PackageId.trusted('season')
   expect(draftPackageBinders(planning, season)).toEqual([])
-  expect(ignoredExtensions(planning, season).map(({ warning }) => warning.kind)).toEqual(['overlayAncestorChain'])
 })

@@ -62,16 +62,9 @@ function selectLoaders(
     : undefined
 }
 
-function isAbsent(type: TypeToPlan, { bound, pkg, model }: FedUserData): boolean {
-  const { externalRef, resource } = bound
-  const verdict = userDataLoaderVerdict({ bound: pkg, resource, model, catalog: type.planning.catalog })
-  if (verdict.kind !== 'loaderAbsent') return false
-  type.warn({
-    kind: verdict.absence === 'notRootModel' ? 'userModelNotRoot' : 'sdkLoaderMissing',
-    resource: externalRef,
-  })
-  return true
-}
+/** A check tells of data that the game never reads. */
+const isAbsent = ({ planning: { catalog } }: TypeToPlan, { bound: { resource }, pkg, model }: FedUserData): boolean =>
+  userDataLoaderVerdict({ bound: pkg, resource, model, catalog }).kind === 'loaderAbsent'
 
 type Placement = { readonly master: FedMaster | undefined; readonly isCrossMounted: boolean }
 

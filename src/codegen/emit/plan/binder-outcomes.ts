@@ -1,4 +1,3 @@
-import type { BinderDraft } from '#codegen/binders/context/binder-data.ts'
 import type { BinderError, DecodeListRefusal } from '#codegen/binders/context/binder-errors.ts'
 import type { ParentScopeUnavailableCause } from '#codegen/binders/context/settled-binders.ts'
 import type { TypeToPlan } from '#codegen/binders/context/type-to-plan.ts'
@@ -8,7 +7,6 @@ import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { PackageWarning } from './package-plans.ts'
 
 type FatalError = Extract<BinderError, { readonly isFatal: true }>
 
@@ -109,19 +107,3 @@ export const resourcesOfParentScope = (
 
 const subjectOf = (resource: ExternalResourceRef): ProblemSubject =>
   subjectOfResource(resource.sourcePackageId, resource)
-
-/** What authors should know of the binder of a type, also when there is none. */
-export function binderWarnings({ type: { owner }, result }: BinderDraft): readonly PackageWarning[] {
-  switch (result.kind) {
-    case 'ok':
-      return result.data.warnings.map((warning) => ({ kind: 'binder', owner, warning }))
-    case 'skip':
-      return result.warnings.map((warning) => ({ kind: 'binder', owner, warning }))
-    case 'error':
-      return [{ kind: 'binderLeftOut', owner, error: result.error }]
-    case 'unavailable':
-      return []
-    default:
-      return assertNever(result)
-  }
-}

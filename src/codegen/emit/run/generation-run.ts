@@ -90,6 +90,16 @@ const brokenComponent = (packageId: PackageId, { definitionId, className }: UiCo
   subjects: [{ kind: 'uiComponent', packageId, definitionId }],
 })
 
+const withoutClass = (packageId: PackageId, { definitionId, className }: UiComponentWarning): PackageWarning => ({
+  subject: { kind: 'uiComponent', packageId, definitionId },
+  warning: { kind: 'componentLeftOut', ...(className === undefined ? {} : { className }) },
+})
+
+const skippedTemplate = (packageId: PackageId, fileName: string): PackageWarning => ({
+  subject: { kind: 'package', packageId },
+  warning: { kind: 'codeTemplateSkipped', fileName },
+})
+
 const refusedPackages = (
   failures: readonly PackageGenerationFailure[],
   warnings: readonly PackageWarningGroup[],
@@ -146,7 +156,7 @@ function* steps({
     const plan = planPackageScripts(binders, id)
     yield planned
     const { binders: ofTypes } = plan.kind === 'planned' ? plan.scripts : plan
-    const ofRows = yield* pausing(planPackageAssets(project, ofTypes), planned)
+    const ofRows = yield* pausing(planPackageAssets(project, id, ofTypes), planned)
     const leftOut = components.get(id)?.warnings ?? []
     const code =
       pkg.codeTemplates.size === 0 || templateParser === undefined
@@ -154,9 +164,10 @@ function* steps({
         : compileAuthoredPackage(pkg, namespacePrefix, { parser: templateParser, syntax })
     const told: readonly PackageWarning[] = [
       ...plan.warnings,
-      ...ofRows.warnings.map((warning) => ({ kind: 'asset' as const, warning })),
-      ...leftOut.filter(({ isBroken }) => !isBroken).map((warning) => ({ kind: 'uiComponent' as const, warning })),
-      ...(code?.skippedOutputFileNames ?? []).map((fileName) => ({ kind: 'codeTemplateSkipped' as const, fileName })),
+      ...ofRows.warnings,
+      // Why an item is left out stands among the findings of its component.
+      ...leftOut.filter(({ isBroken, issue }) => !isBroken && issue === undefined).map((one) => withoutClass(id, one)),
+      ...(code?.skippedOutputFileNames ?? []).map((fileName) => skippedTemplate(id, fileName)),
     ]
     if (told.length > 0) warnings.push({ packageId: id, packageName: name, warnings: told })
     if (plan.kind === 'refused') failures.push(...plan.failures)

@@ -92,13 +92,13 @@ test('players read all braces of a text that are no placeholder', () => {
   )
 })
 
-test('an unfinished item is left out with a warning, and one that has lost its property refuses the code', () => {
+test('an unfinished item is left out, of which its component tells, and one that has lost its property refuses the code', () => {
   const lost = { ...label('b', 'Power', ''), source: { kind: 'property', propertyId: 'prop_power' } }
   const project = { game: hero([unfinished('a', 'Title'), lost]) }
   expect(generate(project)).toMatchObject({
     kind: 'failure',
     failures: [{ packageId: 'game', subjects: [{ kind: 'uiComponent', definitionId: 'ui_Hero' }] }],
-    warnings: [{ warnings: [{ kind: 'uiComponent', warning: { className: 'HeroTitle' } }] }],
+    warnings: [],
   })
 })
 

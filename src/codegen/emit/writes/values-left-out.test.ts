@@ -41,9 +41,7 @@ function told(
   const outcome = executeGeneration({ project, catalog: realCatalog, syntax, templateParser })
   if (outcome.kind === 'failure') throw new Error(JSON.stringify(outcome.failures))
   return {
-    warnings: outcome.warnings.flatMap(({ warnings }) =>
-      warnings.map((told) => (told.kind === 'binder' ? told.warning : told)),
-    ),
+    warnings: outcome.warnings.flatMap(({ warnings }) => warnings.map(({ warning }) => warning)),
     optional: outcome.valuesLeftOut.map(({ lists, propertyName }) => [...lists, propertyName].join('.')),
     assets: outcome.artifacts.packages
       .flatMap(({ files }) => files)

@@ -1,7 +1,6 @@
 import { faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { failureLines } from '#core/messages/generation/refusal-lines.ts'
-import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Forecast, Operation } from '#core/project-report/forecast.ts'
@@ -23,10 +22,8 @@ export const forecastCounts = (forecast: Forecast, names: FindingNames): Forecas
 function lineCount(faults: readonly ProjectFault[], names: FindingNames): number {
   const placed = faults.flatMap((fault) => (fault.kind === 'fault' ? [fault.fault] : []))
   const failures = faults.flatMap((fault) => (fault.kind === 'failure' ? [fault.failure] : []))
-  const groups = faults.flatMap((fault) => (fault.kind === 'codeWarnings' ? [fault.group] : []))
-  const others = faults.length - placed.length - failures.length - groups.length
-  const warnings = groupWarnings(groups, names).reduce((sum, { lines }) => sum + lines.length, 0)
-  return others + faultLines(placed, names).length + failureLines(failures, names).length + warnings
+  const others = faults.length - placed.length - failures.length
+  return others + faultLines(placed, names).length + failureLines(failures, names).length
 }
 
 type Told = {

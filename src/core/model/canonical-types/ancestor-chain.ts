@@ -26,7 +26,6 @@ export type AncestorChainIssue = { readonly kind: 'sourceUnresolved' }
 export type PackageLineageMap = {
   /** The nearest first. Absent behind a broken source. */
   readonly lineageByTypeName: ReadonlyMap<DomainTypeName, readonly LineageEntry[]>
-  readonly warnings: readonly { readonly typeName: DomainTypeName; readonly issue: AncestorChainIssue }[]
 }
 
 /** The declarations on which an overlay builds, the nearest first. */
@@ -44,13 +43,11 @@ const lineagesOfPackage = new WeakMap<ReadonlyMap<DomainTypeId, TypeResolution>,
 export const buildPackageLineageMap = (resolutions: ReadonlyMap<DomainTypeId, TypeResolution>): PackageLineageMap =>
   cachedCompute(lineagesOfPackage, resolutions, () => {
     const lineageByTypeName = new Map<DomainTypeName, readonly LineageEntry[]>()
-    const warnings: PackageLineageMap['warnings'][number][] = []
     for (const resolution of resolutions.values()) {
       const { name } = resolution.resolved
       if (isTypeResolutionOperable(resolution)) lineageByTypeName.set(name, lineageOf(resolution))
-      else warnings.push({ typeName: name, issue: { kind: 'sourceUnresolved' } })
     }
-    return { lineageByTypeName, warnings }
+    return { lineageByTypeName }
   })
 
 const lineageOf = (resolution: TypeResolution): readonly LineageEntry[] =>

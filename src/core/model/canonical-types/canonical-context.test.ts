@@ -58,6 +58,6 @@ test('a contested key disables one type, not the project', () => {
 test('an overlay whose source is gone is no fault of the classes', () => {
   const project = buildProject({ base: { types }, a: { on: ['base'], overlays: { Gone: { of: 'base.Gone' } } } })
   const { index, registry } = getProjectCanonicalContext(project, catalog)
-  expect(index.entries.at(-1)?.lineageWarnings).toEqual([{ typeName: 'Gone', issue: { kind: 'sourceUnresolved' } }])
+  expect(index.entries.at(-1)?.lineageByTypeName.size).toBe(0)
   expect(registry.types.disabledIdentities.size).toBe(0)
 })

@@ -23,7 +23,6 @@ type ProjectSnapshotIndexEntry = {
   readonly pkg: Package
   readonly snapshots: SnapshotsByName
   readonly lineageByTypeName: PackageLineageMap['lineageByTypeName']
-  readonly lineageWarnings: PackageLineageMap['warnings']
 }
 
 type ProjectSnapshotIndex = {
@@ -60,10 +59,10 @@ function buildProjectSnapshotIndex(
   lineages: ReadonlyMap<PackageId, PackageLineageMap>,
 ): ProjectSnapshotIndex {
   const entries = Array.from(project, (pkg): ProjectSnapshotIndexEntry => {
-    const { lineageByTypeName, warnings } =
+    const { lineageByTypeName } =
       lineages.get(pkg.id) ?? buildPackageLineageMap(project.typeIndex.resolvedTypesInPackage(pkg))
     const snapshots = reindexSnapshotsByName(snapshotReader.getCompiledSnapshots(pkg))
-    return { pkg, snapshots, lineageByTypeName, lineageWarnings: warnings }
+    return { pkg, snapshots, lineageByTypeName }
   })
   return { entries, snapshotsByPackage: new Map(entries.map(({ pkg, snapshots }) => [pkg.id, snapshots])) }
 }

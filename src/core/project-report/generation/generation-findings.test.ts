@@ -41,9 +41,9 @@ function toldOf(short: ShortProject, namespacePrefix?: string) {
 
 function stepsInside(source: Finding['source']): readonly string[] {
   if (!('inside' in source) || source.inside === undefined) return []
-  return source.inside.kind === 'item'
-    ? [source.inside.itemId]
-    : source.inside.path.map(({ propertyName }) => propertyName)
+  const { inside } = source
+  if (inside.kind === 'property') return inside.path.map(({ propertyName }) => propertyName)
+  return [inside.kind === 'item' ? inside.itemId : inside.parameterName]
 }
 
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })

@@ -13,7 +13,6 @@ import type { DomainTypeEditorModel } from './editor-model.ts'
 import { DeclarationNotices } from './properties/declaration-notices.tsx'
 import { type InheritedGroup, PropertyTable } from './properties/property-table.tsx'
 import { SimplePropertiesContext } from './properties/table-context.ts'
-import { useLostValues } from './properties/use-lost-values.ts'
 import { useNameOfTarget } from './properties/use-name-of-target.ts'
 
 type PropertiesSectionProps = {
@@ -49,7 +48,6 @@ export function TypeProperties({ model, ...tableProps }: PropertiesSectionProps)
   const isSimple = useContext(SimplePropertiesContext) !== undefined
   const nameOfTarget = useNameOfTarget()
   const { packageId, typeId, view, ownProperties, inheritedProperties, refTargets, issues } = model
-  const lostValues = useLostValues({ packageId, domainTypeId: typeId })
   const owner = useMemo((): PropertyOwner => ({ typeId }), [typeId])
   const inherited = useMemo(() => {
     const [ids, others] = [true, false].map((isId) =>
@@ -83,7 +81,6 @@ export function TypeProperties({ model, ...tableProps }: PropertiesSectionProps)
           likelyTargetsFirst(refTargets, { packageId, domainTypeId: typeId, propertyId }, project)
         }
         findings={issues.byProperty}
-        lostValues={lostValues}
         isEditable={isEditable}
       />
       <DeclarationNotices model={model} isEditable={isEditable} onAskDeletion={tableProps.onAskDeletion} />

@@ -1,6 +1,7 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { forecastCounts, forecastLine, forecastOutcome } from '#core/messages/forecast/forecast-lines.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LastForecast, LastReport } from '#ui/shell/hooks/project-judgement.ts'
 import type { VerdictMark } from './shown-verdict.ts'
@@ -8,8 +9,7 @@ import type { VerdictMark } from './shown-verdict.ts'
 /** Nothing for a project without errors. */
 export function reportMark(last: LastReport | undefined, { t }: FindingNames): VerdictMark | undefined {
   if (last === undefined || last.report.total === 0) return undefined
-  const text = t('common:severity.headerErrorCount', { count: last.report.total })
-  return { status: 'error', text, isCurrent: last.isCurrent }
+  return countMark(t('common:severity.headerErrorCount', { count: last.report.total }), last, t)
 }
 
 /** Of those whose packages are the team's own: nobody here can correct others. */
@@ -21,8 +21,15 @@ export function tablesMark(
   const counts = Array.from(last?.report.countsByPackage ?? [])
   const count = counts.reduce((sum, [id, ofPackage]) => sum + (isOwn(id) ? ofPackage.masterDataRowErrorCount : 0), 0)
   if (last === undefined || count === 0) return undefined
-  return { status: 'error', text: t('common:sidebar.mistakes', { count }), isCurrent: last.isCurrent }
+  return countMark(t('common:sidebar.mistakes', { count }), last, t)
 }
+
+/** Who hears the mark hears also that it may no longer hold. */
+const countMark = (label: string, { isCurrent }: LastReport, t: Translate): VerdictMark => ({
+  status: 'error',
+  text: isCurrent ? label : t('common:severity.beingChecked', { label }),
+  isCurrent,
+})
 
 /** Nothing for an operation that passes, or has nothing to do. The page is the one that lists what is in the way. */
 export function forecastMark(

@@ -16,15 +16,13 @@ import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { packageCodeOf, type ShownGeneration } from '#ui/shell/generation/use-code-generator.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
-import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
-import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { copyToClipboard } from '#ui/shell/notices/copy-to-clipboard.ts'
 import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { FileView } from './file-view.tsx'
-import { linesOfPackage } from './generation-lines.ts'
 import { NamespaceField } from './namespace-field.tsx'
 import { RunResult } from './update/run-result.tsx'
 import type { FileUpdates } from './update/use-file-updates.ts'
+import { usePackageLines } from './use-package-lines.ts'
 
 type CodeViewProps = {
   readonly pkg: Package
@@ -38,8 +36,7 @@ export function CodeView({ pkg, type, generation, updates }: CodeViewProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const hasListColumn = useHasListColumn()
-  const { project } = useProjectPage()
-  const lines = linesOfPackage(generation, pkg.id, useFindingNames(project))
+  const lines = usePackageLines(generation, pkg.id)
   const code = packageCodeOf(generation, pkg.id)
   const key = type && { packageId: pkg.id, domainTypeId: type.id }
   const files = code.status !== 'ready' ? [] : key ? typePreviewFiles(code.artifacts, key) : code.output.files

@@ -1,68 +1,62 @@
 import type { GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
+import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.ts'
 import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { generationRefusalLines } from '#core/messages/generation/refusal-lines.ts'
-import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
+import { codeWarningsIn, type GenerationFindings } from '#core/project-report/generation/generation-findings.ts'
+import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
-import type { ShownGeneration } from '#ui/shell/generation/use-code-generator.ts'
 
-type ToldLines = { readonly errors: readonly DiagnosticLine[]; readonly warnings: readonly DiagnosticLine[] }
-
-const NOTHING: ToldLines = { errors: [], warnings: [] }
+type LineOfPackages = DiagnosticLine & { readonly packageIds: readonly PackageId[] }
 
 /** Worded once for all packages, as long as the names stay. */
-const linesOfOutcomes = new WeakMap<GenerationOutcome, { readonly names: FindingNames; readonly lines: OutcomeLines }>()
+const errorLines = new WeakMap<FindingNames, WeakMap<GenerationOutcome, readonly LineOfPackages[]>>()
+const warningLines = new WeakMap<FindingNames, WeakMap<GenerationFindings, WarningLines>>()
 
-type OutcomeLines = {
-  readonly errors: readonly (DiagnosticLine & { readonly packageIds: readonly PackageId[] })[]
-  readonly warnings: ReadonlyMap<PackageId, readonly DiagnosticLine[]>
-}
-
-/** What keeps the package from being generated, and what differs in the game. Refusals of the whole project belong to all. */
-export function linesOfPackage(
-  { last }: ShownGeneration,
-  packageId: PackageId,
-  names: FindingNames | undefined,
-): ToldLines {
-  if (last === undefined || names === undefined) return NOTHING
-  const { errors, warnings } = linesOf(last.outcome, names)
-  return {
-    errors: errors.filter(({ packageIds }) => packageIds.length === 0 || packageIds.includes(packageId)),
-    warnings: warnings.get(packageId) ?? [],
-  }
-}
+type WarningLines = ReadonlyMap<PackageId, readonly DiagnosticLine[]>
 
 /** All that kept a run from giving code. */
-export const errorLinesOf = (outcome: GenerationOutcome, names: FindingNames): readonly DiagnosticLine[] =>
-  linesOf(outcome, names).errors
-
-function linesOf(outcome: GenerationOutcome, names: FindingNames): OutcomeLines {
-  const known = linesOfOutcomes.get(outcome)
-  if (known?.names === names) return known.lines
-  const refused = outcome.kind === 'failure' ? generationRefusalLines(outcome, names) : []
-  const lines: OutcomeLines = {
-    errors: refused.map(({ text, subjects, place, finding }) => ({
-      // Types of two packages can have one name.
-      key: JSON.stringify([text, subjects]),
-      severity: 'error',
-      message: text,
-      to: finding ? findingUrl(finding, names) : place && placeUrl(place),
-      packageIds: subjects.map(({ packageId }) => packageId),
-    })),
-    warnings: new Map(
-      groupWarnings(outcome.warnings, names).map((group) => [
-        group.packageId,
-        group.lines.map(({ text, subject }) => ({
-          key: text,
-          severity: 'warning',
-          message: text,
-          to: subject && placeUrl({ subject }),
-        })),
-      ]),
+export const errorLinesOf = (outcome: GenerationOutcome, names: FindingNames): readonly LineOfPackages[] =>
+  cachedComputeWeakPair(errorLines, names, outcome, () =>
+    (outcome.kind === 'failure' ? generationRefusalLines(outcome, names) : []).map(
+      ({ text, subjects, place, finding }) => ({
+        // Types of two packages can have one name.
+        key: JSON.stringify([text, subjects]),
+        severity: 'error',
+        message: text,
+        to: finding ? findingUrl(finding, names) : place && placeUrl(place),
+        packageIds: subjects.map(({ packageId }) => packageId),
+      }),
     ),
-  }
-  linesOfOutcomes.set(outcome, { names, lines })
-  return lines
-}
+  )
+
+/** What keeps the package from being generated. Refusals of the whole project belong to all. */
+export const errorLinesOfPackage = (
+  outcome: GenerationOutcome,
+  packageId: PackageId,
+  names: FindingNames,
+): readonly DiagnosticLine[] =>
+  errorLinesOf(outcome, names).filter(({ packageIds }) => packageIds.length === 0 || packageIds.includes(packageId))
+
+/** What differs in the game, as the project report tells it. */
+export const warningLinesOf = (findings: GenerationFindings, names: FindingNames): WarningLines =>
+  cachedComputeWeakPair(warningLines, names, findings, () => {
+    const lines = faultLines(faultsOfFindings(codeWarningsIn(findings)), names)
+    return new Map(
+      Array.from(
+        Map.groupBy(lines, ({ place }) => place.subject.packageId),
+        ([packageId, ofPackage]) => [
+          packageId,
+          ofPackage.map((line) => ({
+            key: line.key,
+            severity: 'warning',
+            message: deployLineText(line, names, 'package'),
+            to: line.finding && findingUrl(line.finding, names),
+          })),
+        ],
+      ),
+    )
+  })

@@ -9,7 +9,6 @@ import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { RowMenuButton } from '#ui/kit/popups/row-menu.tsx'
 import { DISPLAY_TEXT_LENGTHS, displayTextIn, titleIn } from '#ui/pages/domain-type/display-text.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
-import { NotInCode } from './not-in-code.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import { SortingHandle } from './sorting.tsx'
 import type { OpeningCell, PropertyTableContext } from './table-context.ts'
@@ -65,7 +64,6 @@ type PropertyRowProps = {
   property: PropertyView
   marks: PropertyMarks | undefined
   /** Why the game does not get the value. */
-  lostValue?: readonly string[] | undefined
   targetName: string | undefined
   targets: readonly RefTargetChoice[] | undefined
   openCell: OpeningCell | undefined
@@ -80,19 +78,8 @@ type PropertyRowProps = {
 }
 
 export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
-  const {
-    context,
-    property,
-    marks,
-    lostValue,
-    targetName,
-    targets,
-    openCell,
-    isCurrent,
-    isSelected,
-    isMovable,
-    isKeyMember,
-  } = props
+  const { context, property, marks, targetName, targets, openCell, isCurrent, isSelected, isMovable, isKeyMember } =
+    props
   const { t, open, update, select } = context
   const { id: propertyId, name, bindingHint } = property
   const row = useRef<HTMLTableRowElement>(null)
@@ -137,7 +124,6 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
           >
             {t(`common:bindingHint.${bindingHint}`)}
           </QuietSelect>
-          <NotInCode t={t} property={property} reasons={lostValue} tabIndex={tabIndex} />
         </td>
       )}
       {/* On a narrow page nothing else names the ticks. */}

@@ -41,7 +41,6 @@ import { PropertyMenu } from './property-menu.tsx'
 import { ReadOnlyRow } from './read-only-row.tsx'
 import { SortingArea } from './sorting.tsx'
 import { type OpenedCell, type PropertyTableContext, SimplePropertiesContext } from './table-context.ts'
-import type { LostValues } from './use-lost-values.ts'
 import { useNameOfTarget } from './use-name-of-target.ts'
 
 type PropertyTableProps = {
@@ -59,7 +58,6 @@ type PropertyTableProps = {
   /** The same types for a property without one, the likeliest first. */
   likelyTargets?: (property: PropertyView) => readonly RefTargetChoice[]
   findings: ReadonlyMap<PropertyId, readonly Finding[]>
-  lostValues?: LostValues
   isEditable: boolean
   isInDialog?: boolean
   selectedId: PropertyId | undefined
@@ -100,7 +98,6 @@ export function PropertyTable(props: PropertyTableProps) {
     targets,
     likelyTargets = () => targets,
     findings,
-    lostValues,
     isEditable,
     isInDialog = false,
     selectedId,
@@ -257,7 +254,6 @@ export function PropertyTable(props: PropertyTableProps) {
                   context={context}
                   property={property}
                   marks={marks.get(id)}
-                  lostValue={lostValues?.get(property.name)}
                   targetName={targetNameOf(property)}
                   targets={openCell === 'target' ? likelyTargets(property) : undefined}
                   openCell={openCell}
@@ -272,7 +268,6 @@ export function PropertyTable(props: PropertyTableProps) {
                   context={context}
                   property={property}
                   marks={marks.get(id)}
-                  lostValue={lostValues?.get(property.name)}
                   targetName={targetNameOf(property)}
                   isSelected={id === selectedId}
                   isKeyMember={elementKey?.includes(id)}

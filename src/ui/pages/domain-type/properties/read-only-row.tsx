@@ -4,7 +4,6 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { displayTextIn, titleIn } from '#ui/pages/domain-type/display-text.ts'
-import { NotInCode } from './not-in-code.tsx'
 import { cellClassesOf, rowClassesOf } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import type { PropertyTableContext } from './table-context.ts'
@@ -14,7 +13,6 @@ type ReadOnlyRowProps = {
   property: PropertyView
   marks?: PropertyMarks | undefined
   /** Why the game does not get the value. */
-  lostValue?: readonly string[] | undefined
   targetName: string | undefined
   isSelected: boolean
   /** Only given for properties of records. */
@@ -30,7 +28,6 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
   context,
   property,
   marks,
-  lostValue,
   targetName,
   isSelected,
   isKeyMember,
@@ -84,7 +81,6 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
       {!isSimple && (
         <td className={cells.binding}>
           {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
-          <NotInCode t={t} property={property} reasons={lostValue} tabIndex={0} />
         </td>
       )}
       <td className={cells.requirement}>{!isId && requirementText(requirement, t)}</td>

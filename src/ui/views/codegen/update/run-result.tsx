@@ -8,16 +8,16 @@ import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
 import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
-import { groupWarnings } from '#core/messages/generation/warning-groups.ts'
 import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useGenerationFindings } from '#ui/shell/hooks/project-judgement.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
-import { errorLinesOf } from '#ui/views/codegen/generation-lines.ts'
+import { errorLinesOf, warningLinesOf } from '#ui/views/codegen/generation-lines.ts'
 import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
 import type { FileUpdates, UpdateOutcome } from './use-file-updates.ts'
@@ -120,7 +120,7 @@ function Written({ run, reply, retry }: Of<'written'> & { readonly retry: () => 
       {renewedMetas !== undefined && (
         <StatusAlert severity="warning" {...renewedMetasText(renewedMetas, t)} testId="renewed-metas" />
       )}
-      <Warnings run={run} />
+      <Warnings />
       <ValuesLeftOut run={run} />
     </>
   )
@@ -153,15 +153,19 @@ function ValuesLeftOut({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>
 const LINES_A_PACKAGE = 5
 
 /** A few lines for each package; the rest opens. */
-function Warnings({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>) {
+function Warnings() {
   const t = useTranslate()
+  const { project } = useProjectPage()
   const names = useFindingNames(project)
+  const { findings } = useGenerationFindings()
   const [isOpen, setIsOpen] = useState(false)
-  const groups = names === undefined ? [] : groupWarnings(outcome.warnings, names)
-  const lines = groups.flatMap(({ packageName, lines: ofPackage }) =>
-    (isOpen ? ofPackage : ofPackage.slice(0, LINES_A_PACKAGE)).map(({ text }) => placedText(packageName, text, t)),
+  const groups = names === undefined ? [] : Array.from(warningLinesOf(findings, names))
+  const lines = groups.flatMap(([packageId, ofPackage]) =>
+    (isOpen ? ofPackage : ofPackage.slice(0, LINES_A_PACKAGE)).map(({ message }) =>
+      placedText(names?.package({ packageId }) ?? packageId, message, t),
+    ),
   )
-  const hidden = groups.reduce((sum, group) => sum + group.lines.length, 0) - lines.length
+  const hidden = groups.reduce((sum, [, ofPackage]) => sum + ofPackage.length, 0) - lines.length
   if (lines.length === 0) return null
   return (
     <StatusAlert
