@@ -1,5 +1,6 @@
 /** Offers in the windows of stores: rows by several keys, whose records lie inside those of a place in the window. */
 import { buildProject } from '#fixtures/project-builder.ts'
+import { bindingFromAbove } from '#fixtures/short-form/references.ts'
 import { namedResource } from '#fixtures/short-form/resources.ts'
 
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
@@ -10,6 +11,7 @@ export const storesProject = buildProject(
       types: {
         Store: { properties: { title: 'string' } },
         Deal: { properties: { title: 'string' } },
+        Post: { properties: { title: 'string' } },
         Offer: {
           properties: {
             store: always('ref Store'),
@@ -23,6 +25,7 @@ export const storesProject = buildProject(
       rows: {
         Store: { north: { title: 'North' }, south: { title: 'South' } },
         Deal: { sword: { title: 'Sword' }, shield: { title: 'Shield' } },
+        Post: { guard: { title: 'Guard' } },
         Offer: {
           'north.1': { store: 'north', slot: 1 },
           'north.2': { store: 'north', slot: 2 },
@@ -64,6 +67,18 @@ export const storesProject = buildProject(
           parent: 'Clubs',
           mount: 'Offer',
           bindings: { name: 'Offer.id', defaultMaximumMemberCount: 'static 5', maximumMemberCount: 'static 5' },
+        },
+        // Each of them says something of the offer above it, of which the game therefore gives handles.
+        Posts: {
+          model: 'guild/RoleModel',
+          parent: 'BuyersClubs',
+          mount: 'Post',
+          rowSelection: { kind: 'allRows' },
+          bindings: {
+            name: 'Post.id',
+            metadata: 'Post.title',
+            policyDocument: bindingFromAbove('BuyersClubs', 'Offer.note'),
+          },
         },
         Sales: {
           model: 'showcase/SalesItem',

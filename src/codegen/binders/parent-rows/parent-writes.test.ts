@@ -4,6 +4,7 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { bindingFromAbove } from '#fixtures/short-form/references.ts'
 import { namedResource, type ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { hasBindersBelow } from './parent-scopes.ts'
 import { planParentWrites } from './plan-parent-writes.ts'
 
 const always = (type: string) => ({ type, requirement: { kind: 'always' } })
@@ -102,3 +103,13 @@ test.each([
     }).toEqual(expected)
   },
 )
+
+test('only a row below which others are opened gives handles of itself', () => {
+  const project = buildProject({ game: GAMES['of a realm in a list'] }, 'Game')
+  const binders = planParentWrites(planningOf(project, realCatalog, 'Game'))
+  const entries = Array.from(binders.entriesByTarget.values())
+  expect(Object.fromEntries(entries.map((entry) => [entry.data.typeName, hasBindersBelow(binders, entry)]))).toEqual({
+    Realm: true,
+    Guard: false,
+  })
+})

@@ -22,7 +22,7 @@ export function collectionSection(written: WrittenSection, rows: SectionRows | u
   return `${rowTable(written, rows)}${collectionFactory(C, collection, names.create, names.mount)}
 ${mountMethod(written)}
 ${subscribeMethod(written)}
-${reconcileMethods(written, hasForeignRecords(rows))}${registerScopeMethods(written, (rows?.rows.length ?? 0) > 0)}
+${reconcileMethods(written, hasForeignRecords(rows))}${when(binder.givesHandles, registerScopeMethods(written, (rows?.rows.length ?? 0) > 0))}
 ${buildBinderMethod(written)}
 ${applyItemMethod(written)}
 ${extractIdentityMethod(written)}
