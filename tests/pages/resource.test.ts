@@ -228,4 +228,14 @@ describe.skipIf(!canOpenPages())('the fields of a resource', () => {
     await field('name').getByText('Item.id').waitFor()
     expect(await added.count()).toBe(1)
   })
+
+  test('a dropped draft leaves the resource as it was', async ({ show, expect }) => {
+    const shown = await show({ game: PRICED }, pageOf('Prices'))
+    const metadata = shown.field('metadata').getByRole('textbox')
+    await metadata.fill('new')
+    await shown.page.getByTestId('discard-draft').click()
+    await shown.page.getByTestId('confirm-discard').click()
+    await expect.poll(() => metadata.inputValue()).toBe('old')
+    expect(JSON.stringify(await storedValues(shown, 'Prices'))).toContain('"value":"old"')
+  })
 })
