@@ -66,6 +66,32 @@ test.each<[string, ShortProject, page: readonly string[], deployment: readonly s
     ['Offer › timing: The value is not one of the choices. Choose another value. Rows: soon'],
   ],
   [
+    'such texts for the request of an action',
+    {
+      core: {
+        types: { Offer: { properties: { how: 'string' } } },
+        rows: { Offer: { now: { how: 'complete' }, soon: { how: 'half' }, never: { how: ' ' } } },
+        masterData: {
+          Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+          Offers: {
+            model: 'exchange/RateModel',
+            parent: 'Exchanges',
+            mount: 'Offer',
+            bindings: { name: 'Offer.id' },
+            groups: {
+              acquireActions: {
+                action: 'KvxExchange:SkipByUserId',
+                request: { namespaceName: 'static exchange', userId: 'static {userId}', skipType: 'Offer.how' },
+              },
+            },
+          },
+        },
+      },
+    },
+    ['Offer › how: The value is not one of the choices. Choose another value. Rows: soon'],
+    ['Offer › how: The value is not one of the choices. Choose another value. Rows: soon'],
+  ],
+  [
     'changes of rows that are gone',
     { core: CORE, event: { on: ['core'], changes: { 'core.Clan': { blue: { size: 2 } } } } },
     [

@@ -42,9 +42,9 @@ function fieldWithRows({ family, subject: { packageId }, source }: Fault): reado
   const { cause } = source
   if (cause.kind === 'emptyCells') return [placeKey(cause.neededAt)]
   if (cause.kind !== 'report' || cause.report.kind !== 'valueNotListed') return []
-  const { resourceId, fieldPath: parameterName } = cause.report
+  const { resourceId, fieldPath: parameterName, request } = cause.report
   const subject = { kind: 'masterDataResource', packageId, resourceId } as const
-  return [placeKey({ subject, inside: placeOfField({ parameterName }) })]
+  return [placeKey({ subject, inside: placeOfField({ parameterName, actionProperty: request?.holder }) })]
 }
 
 const isOfSampleRow = ({ family, source }: Fault): boolean => {

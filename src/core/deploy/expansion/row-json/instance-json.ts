@@ -1,6 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
+import type { WarnedRequest } from '#core/deploy/expansion/expansion-warnings.ts'
 import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
@@ -98,13 +99,28 @@ const missingElements = (value: StaticValue, path: ValuePath): readonly ValuePat
 function reportWords(
   words: readonly UnlistedWord[],
   { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
+  request?: WarnedRequest,
 ): void {
+  const ofRequest = request === undefined ? {} : { request }
   for (const { path, ...found } of words) {
     const ofRow = instanceId === undefined ? {} : { instanceId }
     const fieldPath = ValuePath.format(path)
-    warningLog.recordOnce({ kind: 'valueNotListed', resourceId, elementName, ...ofRow, fieldPath, ...found })
+    warningLog.recordOnce({
+      kind: 'valueNotListed',
+      resourceId,
+      elementName,
+      ...ofRow,
+      ...ofRequest,
+      fieldPath,
+      ...found,
+    })
   }
 }
+
+const requestOf = ({ actionName, path: [holder] }: DeclaredAction): WarnedRequest => ({
+  ...(actionName === undefined ? {} : { actionName }),
+  ...(holder === undefined ? {} : { holder: `${holder}` }),
+})
 
 const applicableBindings = (
   bindings: readonly ExpandedBinding[],
@@ -138,7 +154,7 @@ function withWireActions(
     runtimePaths,
     onAction(action) {
       if (!action.isEmbedded) reportActionRequest(action, catalog, context)
-      reportWords(unlistedWordsOfRequest(action, catalog), context)
+      reportWords(unlistedWordsOfRequest(action, catalog), context, requestOf(action))
       context.onAction?.(action)
     },
     onInvalid: (issue) => context.onInvalidAction?.(issue),

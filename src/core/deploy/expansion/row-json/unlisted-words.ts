@@ -4,7 +4,6 @@ import { isTransactionActionModelRef } from '#core/catalog/models/transaction-mo
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { isBlankWord } from '#core/catalog/values/blank-words.ts'
 import { type CatalogEnumValues, CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
-import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
@@ -60,18 +59,16 @@ const NO_WORDS: readonly UnlistedWord[] = []
 export const unlistedWordsIn = (row: StaticObject, model: ModelCatalog, catalog: Catalog): readonly UnlistedWord[] =>
   wordsIn({ object: row, fields: model.properties, model, path: [] }, catalog)
 
-/** The same for the request of an action, seen from the row. The backend gets all of its fields, whatever the word is. */
+/** The same for the request of an action. The backend gets all of its fields, whatever the word is. */
 export function unlistedWordsOfRequest(
-  { actionName, request, path, runtimePaths }: DeclaredAction,
+  { actionName, request, runtimePaths }: DeclaredAction,
   catalog: Catalog,
 ): readonly UnlistedWord[] {
   const action = actionName ? catalog.getTransactionAction(actionName) : undefined
   if (action === undefined || request === undefined || !isStaticObject(request)) return NO_WORDS
   const found = wordsIn({ object: request, fields: action.parameters, path: [] }, catalog)
   return found.flatMap((word) =>
-    ValuePath.isWithinAny(word.path, runtimePaths)
-      ? []
-      : [{ ...word, path: [...path, ACTION_REQUEST_FIELD, ...word.path], hiddenFields: [] }],
+    ValuePath.isWithinAny(word.path, runtimePaths) ? [] : [{ ...word, hiddenFields: [] }],
   )
 }
 

@@ -39,14 +39,15 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
     {
       resourceId: resourceOf(report),
       field: fieldOf(report),
-      request: report.kind === 'actionRequestIssue' ? { ...report.issue, holder: report.actionProperty } : undefined,
+      request: requestFieldOf(report),
       propertyId: propertyRead(report, built),
       rowId: isOfResource ? undefined : rowIdOf(report),
     },
     built,
   )
   const row = storedRowOf(report, built)
-  return row === undefined ? place : { ...place, row }
+  const field = place.field.inside === undefined ? withHolder(place.field, report) : place.field
+  return { ...place, field, ...(row === undefined ? {} : { row }) }
 }
 
 type RequestField = {
@@ -54,6 +55,20 @@ type RequestField = {
   readonly actionName?: string | undefined
   /** The field of the model that holds the action, as far as it is known. */
   readonly holder?: string | undefined
+}
+
+/** A word that comes through a transform is sent in the field that calls it. */
+function withHolder(place: FindingPlace, report: MasterDataBuildWarning): FindingPlace {
+  const holder = report.kind === 'valueNotListed' ? report.request?.holder : undefined
+  if (holder === undefined || place.subject.kind !== 'masterDataResource') return place
+  return { ...place, inside: placeOfField({ parameterName: ACTION_PROGRAM_PATH, actionProperty: holder }) }
+}
+
+function requestFieldOf(report: MasterDataBuildWarning): RequestField | undefined {
+  if (report.kind === 'actionRequestIssue') return { ...report.issue, holder: report.actionProperty }
+  if (report.kind !== 'valueNotListed' || report.request === undefined) return undefined
+  const path = PropertyPath.parse(report.fieldPath)
+  return path && { ...report.request, path: ValuePath.fromPropertyPath(path) }
 }
 
 type PlaceInResource = {
@@ -191,6 +206,7 @@ function rowIdOf(report: MasterDataBuildWarning): string | undefined {
 
 export function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
   const actionProperty = 'actionProperty' in report ? report.actionProperty : undefined
+  if (report.kind === 'valueNotListed' && report.request !== undefined) return undefined
   if (report.kind === 'bindingSlotIssue') return { parameterName: report.cause.parameterName, actionProperty }
   if ('parameterName' in report) return { parameterName: report.parameterName, actionProperty }
   if ('fieldPath' in report && report.fieldPath !== undefined) return { parameterName: report.fieldPath }
