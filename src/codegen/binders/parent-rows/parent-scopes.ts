@@ -58,8 +58,9 @@ export function warnOfUnknownRowAbove(type: TypeToPlan, records: FedMaster | Fed
   }
   if (issue.kind === 'unrelated') {
     const rows = mountShapeAt(pkg, pkg.resolveEffectiveMountPath(above.ancestor))
-    const refers = rows !== undefined && referencesTo(type, rows.coordinate).length > 0
-    type.warn({ kind: 'masterListParentRowUnrelated', ...told, cause: refers ? 'otherRows' : 'noReference' })
+    const references = rows === undefined ? 0 : referencesTo(type, rows.coordinate).length
+    const cause = references === 0 ? 'noReference' : references === 1 ? 'otherRows' : 'severalReferences'
+    type.warn({ kind: 'masterListParentRowUnrelated', ...told, cause })
   } else type.warn({ kind: 'masterListParentRowUnresolved', ...told, issue })
 }
 

@@ -99,7 +99,7 @@ function planRows(
   const { keyMembers } = child.type
   if (keyMembers.length === 0) return refuse('noCompositeKey')
   if (!keyMembers.includes(reference.id)) return refuse('compositeLacksParentRef')
-  const parts = planCompositeKey(child.type, child.members)
+  const parts = planCompositeKey({ ...child.type, warn: () => {} }, child.members)
   if (parts === undefined) return refuse('compositeMemberTypeUnsupported')
   return Result.map(decodedPropertiesOf(type, resource, child, reference), (properties) => ({
     childNamespace: child.type.namespace,

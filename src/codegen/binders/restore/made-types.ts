@@ -36,5 +36,6 @@ export function madeTypeOf(
     masters: [],
     userData: [],
   }
-  return { type, members: buildModelSurface(type) }
+  // Its own binder tells of its properties.
+  return { type, members: buildModelSurface({ ...type, warn: () => {} }) }
 }

@@ -83,6 +83,7 @@ export const ROW_SCOPE_CAUSES: Causes<RowScopeIssueKind> = {
 
 export const UNRELATED_CAUSES: Causes<OfKind<'masterListParentRowUnrelated'>['cause']> = {
   noReference: NO_REFERENCE,
+  severalReferences: ['severalReferences', 'chooseRowsTogether'],
   otherRows: [undefined, 'chooseOtherParent'],
 }
 

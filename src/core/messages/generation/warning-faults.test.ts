@@ -180,3 +180,15 @@ test('a change that no row takes has the finding of its check alone', () => {
   }
   expect(linesOf(project)).toEqual([expect.stringContaining('gone')])
 })
+
+test('a property of another type than its field has the finding of its check alone', () => {
+  const { Goods, ...resources } = bagResources({ sortValue: 'Item.title' })
+  const project: ShortProject = {
+    game: {
+      types: { Item: { properties: { title: always('string') } } },
+      rows: { Item: { horn: { title: 'Horn' } } },
+      masterData: { ...resources, ...(Goods ? { Goods } : {}) },
+    },
+  }
+  expect(linesOf(project)).toEqual([expect.stringMatching(/^\w+ Item.id \(md_Goods\) › sortValue: /)])
+})
