@@ -22,7 +22,7 @@ import { exchangedCopiesOf, spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
 /** Of some 13,000 copies with one mistake, and many times as many with two. With hundreds it takes minutes. */
-const TRIED_COPIES = 16
+const TRIED_COPIES = 40
 
 /** What packages and deployments tell of a project; nothing of one that is sent. */
 function toldOf(project: Project) {
@@ -65,7 +65,7 @@ test.each<[string, () => Project | Promise<Project>]>([
   '%s with one or two mistakes is refused for errors alone, which packages tell in the same words',
   async (_, whole) => {
     const document = JSON.parse(JSON.stringify(toProjectSnapshotDto(await whole())))
-    const mistakes = fc.array(fc.nat(), { minLength: 1, maxLength: 2 })
+    const mistakes = fc.noBias(fc.array(fc.nat(), { minLength: 1, maxLength: 2 }))
     let refusedCount = 0
     for (const choices of fc.sample(mistakes, { numRuns: TRIED_COPIES, seed: 39 })) {
       const places: string[] = []

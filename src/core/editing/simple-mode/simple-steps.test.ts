@@ -108,7 +108,7 @@ test('rows that stand under others wait for them, and no feature is at fault', a
   expect(stepsOf(project).slice(1, 5)).toEqual([
     'later: emptyTable Bag',
     'next: mistakes Item 1',
-    'later: waits masterData',
+    'later: waits validation',
     'later: neverPublished',
   ])
 })

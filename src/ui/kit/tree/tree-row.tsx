@@ -117,16 +117,22 @@ export function TreeBranch({ children }: { children: ReactNode }) {
   return <Depth value={useContext(Depth) + 1}>{children}</Depth>
 }
 
-type TreeMarkProps = { severity: Severity; summary: string; details?: readonly string[] }
+type TreeMarkProps = {
+  severity: Severity
+  summary: string
+  details?: readonly string[]
+  /** Of what has changed since, and is being checked anew. */
+  isOutdated?: boolean
+}
 
-export function TreeMark({ severity, summary, details }: TreeMarkProps) {
+export function TreeMark({ severity, summary, details, isOutdated = false }: TreeMarkProps) {
   const Icon = statusIcon(severity)
   return (
     <ExplainedMark
       summary={summary}
       details={details}
       focusProps={TREE_ROW_PART}
-      className={classNames('shrink-0 rounded-sm p-0.5', statusTextClass(severity))}
+      className={classNames('shrink-0 rounded-sm p-0.5', statusTextClass(severity), isOutdated && 'opacity-40')}
     >
       <Icon aria-hidden="true" className="size-3.5" />
     </ExplainedMark>

@@ -1,13 +1,7 @@
 import { useMemo } from 'react'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
-import {
-  type DeployLine,
-  type DeployLines,
-  deployLines,
-  deployLineText,
-  faultLines,
-} from '#core/messages/deploy/deploy-lines.ts'
+import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
 import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import { type FindingNames, namesForDraft } from '#core/messages/findings/finding-names.ts'
@@ -27,7 +21,6 @@ import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
-import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
@@ -52,8 +45,6 @@ export type FindingWording = {
   readonly rowConflictLine: (conflict: RowCompositionConflict) => string
   /** What is wrong with what a package sends. `placeText` gives the words before a line, `placeUrl` its address. */
   readonly deployLines: (preparation: DeployTemplatePreparation, built: DeployedPackage) => DeployLines
-  /** Findings in the form that deployments have: one line for all rows with the same fault. */
-  readonly findingLines: (findings: readonly Finding[]) => readonly DeployLine[]
   /** The whole line with the names of its first rows; leads to the first of them. */
   readonly deployLineIn: (shown: ShownAround) => (line: DeployLine) => DiagnosticLine
   /** Why a package cannot be sent to the stack of this name. */
@@ -71,8 +62,7 @@ const UNREAD: FindingWording = {
   laidTransformLine: () => '',
   tableIssueLine: () => '',
   rowConflictLine: () => '',
-  deployLines: () => ({ blocking: [], others: [], refusesFor: () => false }),
-  findingLines: () => [],
+  deployLines: () => ({ blocking: [], others: [] }),
   deployLineIn: () => (line) => deployLineOf(line, ''),
   stackNameLine: () => '',
 }
@@ -86,7 +76,6 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   tableIssueLine: (issue) => textLine(formatInstanceResolutionIssue(issue, names), names.t),
   rowConflictLine: (conflict) => textLine(formatRowCompositionConflict(conflict, names), names.t),
   deployLines: (preparation, built) => deployLines(preparation, built, names),
-  findingLines: (findings) => faultLines(faultsOfFindings(findings), names),
   deployLineIn: (shown) => (line) => deployLineOf(line, deployLineText(line, names, shown), deployLineUrl(line, names)),
   stackNameLine: (refusal) => textLine(formatDeployStackNameRefusal(refusal, names), names.t),
 })

@@ -129,7 +129,8 @@ export function* judgeDeployedInSteps(project: Project, pkg: Package): Steps<Jud
   }
 }
 
-const judgeDeployedInTurns = (project: Project, pkg: Package): unknown =>
+/** The same in a task that is called again until it is done. */
+export const judgeDeployedInTurns = (project: Project, pkg: Package): unknown =>
   runTurn(judgeDeployedInSteps(project, pkg)).done ? undefined : UNFINISHED
 
 function* judgingSteps(project: Project, pkg: Package): Steps<Judgement> {

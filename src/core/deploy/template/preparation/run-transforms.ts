@@ -40,22 +40,26 @@ export function refusedTransformsOf({
 
 /** Those that make actions for a package's template, whichever packages hold them. */
 export const transformsRunFor = (revision: Revision): readonly RunTransform[] =>
-  runTransforms(revision.project, [...calledByResources(revision), ...calledByTypes(revision.pkg)])
+  runTransforms(revision.project, [
+    ...revision.pkg.masterDataResources.toArray().flatMap((resource) => calledByResource(resource, revision)),
+    ...calledByTypes(revision.pkg),
+  ])
+
+/** Those that make actions for the rows of one resource. */
+export const transformsRunForResource = (resource: MasterDataResource, revision: Revision): readonly RunTransform[] =>
+  runTransforms(revision.project, calledByResource(resource, revision))
 
 type Revision = ReturnType<typeof requirePackageRevision>
 
-/** By the resources themselves, and by overlays of any package for what the resources send. */
-const calledByResources = (bound: Revision): readonly RunTransform[] =>
-  bound.pkg.masterDataResources
-    .toArray()
-    .flatMap((resource) => [
-      ...MasterDataResource.programScopes(resource).flatMap(({ program }) =>
-        program === undefined ? [] : ActionProgram.transformInvocations(program).flatMap(targetsOf),
-      ),
-      ...materializeResolutions(resource, bound).flatMap((resolution) =>
-        materializeContextsOf(resolution).flatMap(({ transform }) => targetsOf(transform.invocation)),
-      ),
-    ])
+/** By the resource itself, and by overlays of any package for what the resource sends. */
+const calledByResource = (resource: MasterDataResource, bound: Revision): readonly RunTransform[] => [
+  ...MasterDataResource.programScopes(resource).flatMap(({ program }) =>
+    program === undefined ? [] : ActionProgram.transformInvocations(program).flatMap(targetsOf),
+  ),
+  ...materializeResolutions(resource, bound).flatMap((resolution) =>
+    materializeContextsOf(resolution).flatMap(({ transform }) => targetsOf(transform.invocation)),
+  ),
+]
 
 const calledByTypes = (pkg: Package): readonly RunTransform[] =>
   Array.from(pkg.domainTypes).flatMap((type) =>

@@ -5,6 +5,7 @@ import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
 import type { StackCandidate } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { refusalsOf } from '#core/project-report/refusals.ts'
 import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import type { DeployAllEntry } from './deploy-entries.ts'
 import type { DeployScope } from './deploy-phase.ts'
@@ -50,7 +51,6 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
   const { id: packageId, name: packageName } = built.pkg
   const { sendPreparation: preparation } = prepareDeployTemplatePreview(built)
   const isSent = preparation.kind === 'ready'
-  const faults = deployFaults(preparation, built)
   return {
     packageId,
     packageName,
@@ -58,8 +58,8 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     stackNameFrom: 'package',
     preparation,
     isPreviewWaived: false,
-    toCorrect: [...new Set(faults.blocking.map(({ place }) => place.subject.packageId))],
-    hasWarnings: isSent && faults.others.some(({ tier }) => tier !== 'notice'),
+    toCorrect: [...new Set(refusalsOf(built).map(({ place }) => place.subject.packageId))],
+    hasWarnings: isSent && deployFaults(preparation, built).others.some(({ tier }) => tier !== 'notice'),
     warningsAcknowledged: false,
     rowSenders: preparation.kind === 'noResources' ? [...sendersOfRows(built.project, built.pkg)] : [],
     keepsStack: false,

@@ -6,6 +6,7 @@ import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { Button, buttonClassName } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { useHasListColumn } from '#ui/kit/layout/list-and-page.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
@@ -18,7 +19,7 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { DeployExportOutcome } from '#ui/views/deploy/export/export-outcome.tsx'
 import type { useDeployTemplateExport } from '#ui/views/deploy/export/use-template-export.ts'
-import { useOtherErrors, useOtherErrorsTitle, useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useShownDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { TemplateText } from './template-text.tsx'
 import { usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -78,11 +79,11 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
         className="flex min-h-0 flex-1 flex-col gap-4 overflow-auto p-4 *:shrink-0"
       >
         {templateExport.outcome !== undefined && <DeployExportOutcome outcome={templateExport.outcome} />}
-        {preview.kind === 'loading' ? (
-          <LoadingSpinner variant="inline" label={t('pages:deploy.generatingBadge')} />
-        ) : (
-          <PackageDeployWarnings pkg={pkg} preparation={preview.sendPreparation} />
-        )}
+        {preview.kind === 'loading' && <LoadingSpinner variant="inline" label={t('pages:deploy.generatingBadge')} />}
+        <PackageDeployWarnings
+          pkg={pkg}
+          preparation={preview.kind === 'loading' ? undefined : preview.sendPreparation}
+        />
         {isEmpty && <EmptyTemplate pkg={pkg} />}
         {template !== undefined && !isEmpty && (
           <>
@@ -131,21 +132,22 @@ function EmptyTemplate({ pkg }: { pkg: Package }) {
   )
 }
 
-type PackageDeployWarningsProps = { readonly pkg: Package; readonly preparation: DeployTemplatePreparation }
+type PackageDeployWarningsProps = {
+  readonly pkg: Package
+  readonly preparation: DeployTemplatePreparation | undefined
+}
 
 function PackageDeployWarnings({ pkg, preparation }: PackageDeployWarningsProps) {
   const t = useTranslate()
-  const lines = useShownDeployLines({ packageId: pkg.id, preparation })
-  const { blocking, others } = lines
-  const errors = useOtherErrors(pkg.id, lines)
-  const errorsTitle = t(useOtherErrorsTitle(lines))
-  const told = new Set(errors.map(({ message }) => message))
-  const warnings = others.filter(({ message }) => !told.has(message))
+  const {
+    lines: { blocking, others },
+    isCurrent,
+  } = useShownDeployLines(pkg.id, preparation)
+  if (blocking.length + others.length === 0) return null
   return (
-    <>
+    <div aria-busy={!isCurrent} className={classNames('flex flex-col gap-4', !isCurrent && 'opacity-60')}>
       <DeployLinesAlert severity="error" title={t('pages:deploy.blockingErrorsTitle')} lines={blocking} />
-      <DeployLinesAlert severity="error" title={errorsTitle} lines={errors} />
-      <DeployLinesAlert severity="warning" title={t('pages:deploy.warningsTitle')} lines={warnings} />
-    </>
+      <DeployLinesAlert severity="warning" title={t('pages:deploy.warningsTitle')} lines={others} />
+    </div>
   )
 }

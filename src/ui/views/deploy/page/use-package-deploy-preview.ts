@@ -7,8 +7,11 @@ import {
 import type { DeployTemplate } from '#core/deploy/template/template-yaml.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { peekRefusals, refusalsOf } from '#core/project-report/refusals.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { UNFINISHED } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { judgeDeployedInTurns } from '#ui/shell/hooks/use-package-validation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 export type PackageDeployPreview =
@@ -41,9 +44,25 @@ export function usePackageDeployPreview(
 
 const builtOf = (project: Project, pkg: Package) => ({ project, pkg, catalog: useCatalogStore.getState().catalog })
 
-const prepare = (project: Project, pkg: Package) => prepareDeployTemplatePreview(builtOf(project, pkg))
+/** Why a package is refused, the reports of all packages tell. */
+function prepare(project: Project, pkg: Package): unknown {
+  const built = builtOf(project, pkg)
+  if (isRefused(prepareDeployTemplatePreview(built))) {
+    const isJudged = Array.from(project).every((other) => judgeDeployedInTurns(project, other) !== UNFINISHED)
+    if (!isJudged) return UNFINISHED
+    refusalsOf(built)
+  }
+  return undefined
+}
 
-const peek = (project: Project, pkg: Package) => peekDeployTemplatePreview(builtOf(project, pkg))
+function peek(project: Project, pkg: Package): DeployTemplatePreview | undefined {
+  const built = builtOf(project, pkg)
+  const preview = peekDeployTemplatePreview(built)
+  return preview === undefined || (isRefused(preview) && peekRefusals(built) === undefined) ? undefined : preview
+}
+
+const isRefused = ({ sendPreparation: { kind } }: DeployTemplatePreview): boolean =>
+  kind === 'blocked' || kind === 'generationFailed'
 
 const previewOf = ({ result, sendPreparation }: DeployTemplatePreview): PackageDeployPreview =>
   result.kind === 'failure'
