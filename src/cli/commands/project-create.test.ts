@@ -38,7 +38,7 @@ test('a project has one package of its name, and is made once', async () => {
   expect(await create('', '--name', 'my duel')).toEqual({ status: 0, out: projectDir, err: '' })
   expect(filesIn(projectDir)).toEqual({
     'packages/game/package.json': '{\n  "id": "game",\n  "name": "my duel",\n  "version": "1.0.0"\n}\n',
-    'project.json': '{\n  "schemaVersion": 1\n}\n',
+    'project.json': '{\n  "schemaVersion": 1,\n  "namespacePrefix": "MyDuelData"\n}\n',
   })
   const again = await create('', '--name', 'my duel', '--json')
   expect(JSON.parse(again.out).error).toEqual({

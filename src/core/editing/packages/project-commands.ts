@@ -10,6 +10,7 @@ import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnosti
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { namespacePrefixOf } from './namespace-prefix.ts'
 
 /** Where projects are kept: folders for a command, the host for a window. `id` is what it knows a project by. */
 export type ProjectRepository<Refusal = ApplicationError> = {
@@ -89,7 +90,8 @@ export async function createAndSaveProject<Refusal>({
     name: () => PackageName.create(command.name?.trim() || DEFAULT_PROJECT_NAME),
   })
   if (named.kind === 'failure') return DiagnosticResult.failure(toApplicationError(named.error))
-  const project = Project.createLocal(named.value.packageId, named.value.name)
+  const { packageId, name } = named.value
+  const project = Project.createLocal(packageId, name).withNamespacePrefix(namespacePrefixOf(name))
   const saved = await saveProject({ repository, id, project, lockEntries: [] })
   return saved.kind === 'success' ? DiagnosticResult.success(project, saved.value.diagnostics) : saved
 }
