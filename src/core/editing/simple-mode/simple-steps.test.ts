@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
+import { forecastOf } from '#core/project-report/forecast.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { FIRST_ROWS, gameWithFeatures, withOwnColumn } from '#fixtures/shipped-features.ts'
 import { type PublicationRecord, publicationOf } from './publication.ts'
+import { waitsForRowsAlone } from './publish-refusals.ts'
 import { judgeGame } from './simple-game.ts'
 import { type SimpleFact, type SimpleGame, simpleSteps } from './simple-steps.ts'
 
@@ -19,6 +21,8 @@ type Known = {
 
 const judged = (project: Project, load: readonly Diagnostic[] = []) =>
   judgeGame({ project, catalog, load, reportOf: (pkg) => packageReport({ pkg, project, catalog }) })
+
+const ASKED = { catalog, load: [], operation: 'deploy' } as const
 
 const AT = '2026-12-30T18:05:00.000Z'
 
@@ -111,6 +115,60 @@ test('rows that stand under others wait for them, and no feature is at fault', a
     'later: waits validation',
     'later: neverPublished',
   ])
+})
+
+test('a table that the backend needs filled comes next, and cannot be left empty', async () => {
+  const options = { features: ['items', 'stages'] } as const
+  const bags = { 'items.Bag': FIRST_ROWS['items.Bag'], 'items.Item': FIRST_ROWS['items.Item'] }
+  const energy = { 'energy.Energy': { stamina: { name, full: 10, minutes: 5 } } }
+  const stage = { name, energy: 'stamina', energyCount: 1, item: 'gold', itemCount: 5 }
+  const project = await gameWithFeatures({ rows: { ...bags, ...energy } }, options)
+  const leftEmpty = ['stages/dt_Stage']
+  expect(stepsOf(project, { leftEmpty }).slice(1, 5)).toEqual([
+    'next: emptyTable Stage',
+    'done: noMistakes',
+    'later: waits masterData',
+    'later: neverPublished',
+  ])
+  const waitsAlone = (game: Project) => waitsForRowsAlone(game, forecastOf({ ...ASKED, project: game }))
+  expect(waitsAlone(project)).toBe(true)
+  const broken = { 'items.Item': { gold: { ...FIRST_ROWS['items.Item'].gold, bag: 'gone' } } }
+  expect(waitsAlone(await gameWithFeatures({ rows: { ...bags, ...broken, ...energy } }, options))).toBe(false)
+  const filled = await gameWithFeatures({ rows: { ...bags, ...energy, 'stages.Stage': { first: stage } } }, options)
+  expect(stepsOf(filled).slice(1, 5)).toEqual([
+    'done: filledTables 4 5',
+    'done: noMistakes',
+    'done: noRefusals',
+    'next: neverPublished',
+  ])
+  expect(waitsAlone(filled)).toBe(false)
+})
+
+test('a half-done column is one mistake of its table, whatever else it stops', async () => {
+  const project = withOwnColumn(await gameWithFeatures({ rows: FIRST_ROWS }), { name: 'rarity', type: { kind: 'ref' } })
+  const { mistakesInOrder, obstacles } = judged(project)
+  expect(mistakesInOrder.map(({ key }) => key)).toEqual(['items/dt_Item'])
+  expect(obstacles).toEqual({
+    tables: new Set(['items/dt_Item']),
+    emptyTables: new Set(),
+    features: new Set(),
+    needsProgrammer: false,
+  })
+  expect(stepsOf(project).slice(1, 5)).toEqual([
+    'done: filledTables 3 4',
+    'next: wrongColumns Item',
+    'later: waits validation',
+    'later: neverPublished',
+  ])
+})
+
+test('rows that would share a file in Unity are mistakes of their table, though the backend takes them', async () => {
+  const { gold } = FIRST_ROWS['items.Item']
+  const rows = { ...FIRST_ROWS, 'items.Item': { ...FIRST_ROWS['items.Item'], Gold: gold } }
+  const project = await gameWithFeatures({ rows })
+  const [mistake] = judged(project).mistakesInOrder
+  expect(mistake?.row?.subject.packageId).toBe('game')
+  expect(stepsOf(project).slice(2, 4)).toEqual(['next: mistakes Item 1', 'done: noRefusals'])
 })
 
 test('what no table tells is told by who can mend it', async () => {

@@ -31,6 +31,9 @@ export type SimpleTable = {
 /** The tables that come with one feature, or those of the team's own package. */
 export type SimpleTableGroup = { readonly packageId: PackageId; readonly tables: readonly SimpleTable[] }
 
+export const tablesIn = (groups: readonly SimpleTableGroup[]): readonly SimpleTable[] =>
+  groups.flatMap(({ tables }) => tables)
+
 /** What others build on comes first: rows of later tables name rows of earlier ones. */
 export function visibleSimpleTableGroups(project: Project, catalog: Catalog): readonly SimpleTableGroup[] {
   const host = simpleHostOf(project)

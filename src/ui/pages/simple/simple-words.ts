@@ -1,5 +1,10 @@
 import { useMemo } from 'react'
-import { SIMPLE_STEP_IDS, type SimpleFact, type SimpleStepId } from '#core/editing/simple-mode/simple-steps.ts'
+import {
+  SIMPLE_STEP_IDS,
+  type SimpleFact,
+  type SimpleGame,
+  type SimpleStepId,
+} from '#core/editing/simple-mode/simple-steps.ts'
 import type { SimpleTable } from '#core/editing/simple-mode/simple-tables.ts'
 import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import { joinSentences, NameList } from '#core/messages/name-list.ts'
@@ -13,6 +18,8 @@ import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-nam
 export type SimpleWords = {
   readonly t: Translate
   readonly table: (table: SimpleTable) => string
+  /** That a table has some, and in how many rows. */
+  readonly mistakes: (table: SimpleTable, game: Pick<SimpleGame, 'mistakes'>) => string
   readonly feature: (packageId: PackageId) => string
   readonly features: (packageIds: readonly PackageId[]) => string
   readonly day: (at: string) => string
@@ -30,12 +37,19 @@ export function useSimpleWords(): SimpleWords {
       const format = new Intl.DateTimeFormat(language, options)
       return (at: string) => format.format(new Date(at))
     }
+    const table = ({ entry }: SimpleTable) =>
+      computeLocalizedDisplayEntry(entry.localizedDisplay ?? {}, language)?.label ??
+      entry.name ??
+      entry.rowType.domainTypeId
     const names = {
       t,
-      table: ({ entry }: SimpleTable) =>
-        computeLocalizedDisplayEntry(entry.localizedDisplay ?? {}, language)?.label ??
-        entry.name ??
-        entry.rowType.domainTypeId,
+      table,
+      mistakes(wrong: SimpleTable, { mistakes }: Pick<SimpleGame, 'mistakes'>) {
+        const count = mistakes.get(wrong.key) ?? 0
+        return count === 0
+          ? t('pages:simple.fact.refusedTable', { table: table(wrong) })
+          : t('pages:simple.fact.mistakes', { table: table(wrong), count })
+      },
       feature,
       features: (packageIds: readonly PackageId[]) => NameList.format(t, packageIds.map(feature)),
       day: dateWith({ day: 'numeric', month: 'long' }),

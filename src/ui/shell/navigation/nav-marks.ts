@@ -1,7 +1,12 @@
+import { waitsForRowsAlone } from '#core/editing/simple-mode/publish-refusals.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { forecastCounts, forecastLine, forecastOutcome } from '#core/messages/forecast/forecast-lines.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { Forecast } from '#core/project-report/forecast.ts'
+import type { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LastForecast, LastReport } from '#ui/shell/hooks/project-judgement.ts'
 import type { VerdictMark } from './shown-verdict.ts'
@@ -12,14 +17,14 @@ export function reportMark(last: LastReport | undefined, { t }: FindingNames): V
   return countMark(t('common:severity.headerErrorCount', { count: last.report.total }), last, t)
 }
 
-/** Of those whose packages are the team's own: nobody here can correct others. */
+/** Of rows and columns whose packages are the team's own: nobody here can correct others. */
 export function tablesMark(
   last: LastReport | undefined,
   isOwn: (packageId: PackageId) => boolean,
   { t }: FindingNames,
 ): VerdictMark | undefined {
   const counts = Array.from(last?.report.countsByPackage ?? [])
-  const count = counts.reduce((sum, [id, ofPackage]) => sum + (isOwn(id) ? ofPackage.masterDataRowErrorCount : 0), 0)
+  const count = counts.reduce((sum, [id, ofPackage]) => sum + (isOwn(id) ? mistakesIn(ofPackage) : 0), 0)
   if (last === undefined || count === 0) return undefined
   return countMark(t('common:sidebar.mistakes', { count }), last, t)
 }
@@ -30,6 +35,9 @@ const countMark = (label: string, { isCurrent }: LastReport, t: Translate): Verd
   text: isCurrent ? label : t('common:severity.beingChecked', { label }),
   isCurrent,
 })
+
+const mistakesIn = ({ masterDataRowErrorCount, domainTypeErrorCount }: PackageValidationCounts): number =>
+  masterDataRowErrorCount + domainTypeErrorCount
 
 /** Nothing for an operation that passes, or has nothing to do. The page is the one that lists what is in the way. */
 export function forecastMark(
@@ -45,10 +53,27 @@ export function forecastMark(
   return { status: isRefused ? 'error' : 'warning', text, isCurrent }
 }
 
-type Verdicts = {
+export type Verdicts = {
   readonly report: LastReport | undefined
   readonly deployment: LastForecast | undefined
   readonly generation: LastForecast | undefined
+}
+
+const waitingForecasts = new WeakMap<Forecast, boolean>()
+
+/**
+ * What simple mode tells of a project. While only empty tables stand in the way of its deployment nothing is wrong:
+ * nobody could have filled them yet, and the pages lead there.
+ */
+export function simpleVerdicts(project: Project, verdicts: Verdicts): Verdicts {
+  const { report, deployment } = verdicts
+  if (deployment === undefined) return verdicts
+  const { forecast, isCurrent } = deployment
+  // That of an earlier revision names what may be gone.
+  if (isCurrent) cachedCompute(waitingForecasts, forecast, () => waitsForRowsAlone(project, forecast))
+  if (waitingForecasts.get(forecast) !== true) return verdicts
+  const total = Math.max(0, (report?.report.total ?? 0) - forecast.refusals.length)
+  return { ...verdicts, deployment: undefined, report: report && { ...report, report: { ...report.report, total } } }
 }
 
 /** What the tab of a project says of it; nothing as long as nothing has to be corrected. */

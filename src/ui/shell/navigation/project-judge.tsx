@@ -7,7 +7,7 @@ import { useForecast, useHasJudgingFailed, useProjectReport } from '#ui/shell/ho
 import { judgeAgain, useProjectJudging } from '#ui/shell/hooks/project-judging.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { forecastMark, reportMark, tablesMark, tabVerdict } from './nav-marks.ts'
+import { forecastMark, reportMark, simpleVerdicts, tablesMark, tabVerdict } from './nav-marks.ts'
 import { showVerdict } from './shown-verdict.ts'
 
 /** Judges the shown project, and tells sidebar and tab of it, whatever page is open. */
@@ -15,11 +15,10 @@ export function ProjectJudge() {
   useProjectJudging()
   const project = useWorkspaceStore(({ tabs, activeTabId }) => tabs.get(activeTabId ?? '')?._project ?? undefined)
   const names = useFindingNames(project)
-  const report = useProjectReport()
-  const deployment = useForecast('deploy')
-  const generation = useForecast('generation')
+  const found = { report: useProjectReport(), deployment: useForecast('deploy'), generation: useForecast('generation') }
   const hasFailed = useHasJudgingFailed()
   const isSimple = isSimpleModeRoute(useLocation().pathname)
+  const { report, deployment, generation } = isSimple && project ? simpleVerdicts(project, found) : found
   // Before anything is painted: a dot of another project would flash in the sidebar.
   useLayoutEffect(() =>
     showVerdict({

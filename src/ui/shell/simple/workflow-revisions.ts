@@ -30,7 +30,7 @@ type Question = {
 const judgedGames = new WeakMap<ProjectReport, JudgedGame>()
 
 /** Of a package whose check has failed, which the window tells. */
-const UNJUDGED = { tables: new Map(), subjects: [], findingsOf: () => [] } as const
+const UNJUDGED = { subjects: [], findingsOf: () => [] } as const
 
 const judge = ({ project, load, report }: Question): JudgedGame =>
   cachedCompute(judgedGames, report, () => {

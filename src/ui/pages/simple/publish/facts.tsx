@@ -1,10 +1,15 @@
 import { Check, Circle, CircleAlert, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { forecastCounts } from '#core/messages/forecast/forecast-lines.ts'
+import type { Operation } from '#core/project-report/forecast.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
 import type { ShownGame } from '#ui/pages/simple/use-simple-game.ts'
+import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
+import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
 
 export type BoxProps = { readonly shown: ShownGame; readonly words: SimpleWords }
@@ -13,6 +18,13 @@ export const nextStepOf = ({ steps }: ShownGame) => steps.find(({ state }) => st
 
 export const momentOf = (at: string | undefined, { t, moment }: SimpleWords): ReactNode =>
   at === undefined ? <span className="text-muted">{t('pages:simple.publish.notYet')}</span> : moment(at)
+
+/** As the sidebar marks them. */
+export function useWarningCount(operation: Operation): number {
+  const names = useFindingNames(useProjectPage().project)
+  const forecast = useForecast(operation)?.forecast
+  return names === undefined || forecast === undefined ? 0 : forecastCounts(forecast, names).warnings
+}
 
 const MARKS = {
   passed: <Check aria-hidden="true" className="size-4 shrink-0 text-success" />,

@@ -5,7 +5,7 @@ import { FactBox, FactLine } from '#ui/kit/layout/fact-box.tsx'
 import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
 import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
 import { useSimpleOnboardingCompletion } from '#ui/shell/simple/publication-store.ts'
-import { type BoxProps, Marked, momentOf, nextStepOf, ShowInAdvancedMode } from './facts.tsx'
+import { type BoxProps, Marked, momentOf, nextStepOf, ShowInAdvancedMode, useWarningCount } from './facts.tsx'
 import { type UnityTrial, useUnityTrial } from './use-unity-trial.ts'
 
 /** The files of the game, and what came of them in Unity. */
@@ -22,7 +22,8 @@ export function UnityProject({ shown, words }: BoxProps) {
         : undefined
   const { unityUpdate } = useSimpleOnboardingCompletion()
   // As the sidebar marks it, also where no update was tried yet.
-  const isRefused = useForecast('generation')?.forecast?.outcome === 'refused' || game.unity.state === 'refused'
+  const isRefused = useForecast('generation')?.forecast.outcome === 'refused' || game.unity.state === 'refused'
+  const warningCount = useWarningCount('generation')
   const codeRefusal = {
     key: 'refused',
     value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
@@ -87,6 +88,17 @@ export function UnityProject({ shown, words }: BoxProps) {
             ? [{ key: 'signIn', value: <Marked mark="open">{t('pages:simple.usage.cannotSignIn')}</Marked> }]
             : []),
           ...refusals,
+          ...(warningCount === 0
+            ? []
+            : [
+                {
+                  key: 'warnings',
+                  value: (
+                    <Marked mark="warned">{t('common:severity.headerWarningCount', { count: warningCount })}</Marked>
+                  ),
+                  ...(!isRefused && { action: <ShowInAdvancedMode to={APP_ROUTES.codegen} /> }),
+                },
+              ]),
         ]}
       />
       <FactLine

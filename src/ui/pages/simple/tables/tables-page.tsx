@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { SIMPLE_CATALOG_ROUTE } from '#core/contract/simple-routes.ts'
 import { tablesOfGame, waitsForRows } from '#core/editing/simple-mode/simple-steps.ts'
 import type { SimpleTable, SimpleTableGroup } from '#core/editing/simple-mode/simple-tables.ts'
+import { mistakeCountOf } from '#core/editing/simple-mode/table-mistakes.ts'
 import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import { Button, buttonClassName } from '#ui/kit/button.tsx'
 import { BoxedLine, BoxedList, BoxedPage } from '#ui/kit/layout/boxed-list.tsx'
@@ -101,7 +102,7 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
   const { projectPath } = useProjectPage().tab
   const { key, entry, target, rowCount, isSent } = table
   const description = computeLocalizedDisplayEntry(entry.localizedDisplay ?? {}, language)?.description
-  const mistakes = game.mistakes.get(key) ?? 0
+  const mistakes = mistakeCountOf(game, key)
   const isLeftEmpty = isSent && rowCount === 0 && !waitsForRows(table, game)
   const testId = `simple-table-${entry.rowType.domainTypeId}`
   return (
@@ -119,11 +120,7 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
           </Link>
           {mistakes > 0 && (
             <span className="relative">
-              <DiagnosticBadge
-                severity="error"
-                count={mistakes}
-                summary={t('pages:simple.fact.mistakes', { count: mistakes, table: words.table(table) })}
-              />
+              <DiagnosticBadge severity="error" count={mistakes} summary={words.mistakes(table, game)} />
             </span>
           )}
         </>
