@@ -106,6 +106,21 @@ test.each<[string, Partial<NewMasterDataAnswers>, unknown]>([
   expect(built?.resource.ownMountPath !== undefined).toBe(answers.type !== 'none')
 })
 
+test('without rows of its own a resource reads those of the one above', () => {
+  const Boxes = { ...GAME.masterData?.Bag, model: 'inventory/SimpleInventoryModel', mount: 'Coin' } as const
+  const asked = askedOf({
+    ...GAME,
+    masterData: { ...GAME.masterData, Bag: { ...Boxes, bindings: { name: 'Coin.id' } } },
+  })
+  const questions = newMasterData({ request: { location: inBag }, ...asked })
+  const choice = questions.choiceOf({ model: questions.firstModel, type: 'none', keys: NO_KEYS })
+  expect(choice && questions.build(choice, undefined)).toMatchObject({
+    rowsAbove: { typeId: 'dt_Coin' },
+    resource: { parent: { parentId: 'md_Bag', arrayProperty: 'simpleItemModels' } },
+  })
+  expect(questions.above?.id).toBe('md_Bag')
+})
+
 test.each<[string, string, string | undefined]>([
   ['has no value', '', 'missingKey'],
   ['its field cannot take', 'first', 'unfit'],
