@@ -153,7 +153,7 @@ const WARNINGS: readonly CodeWarning[] = [
     kind: 'elementSkipped',
     hostRowId: DomainTypeInstanceId.trusted('sword'),
     listName: 'parts',
-    issue: { kind: 'elementWithoutKey' } as never,
+    issue: { code: 'inlineElementIdentityUnresolved', index: 0, issue: { kind: 'elementNotAnObject' } },
   },
   { kind: 'elementIndexUnsupported', issue: { kind: 'rowsUnresolved', rowTypeName: 'Role' } },
   { kind: 'elementEntriesSkipped', cause: 'notDeployed', rowIds: ['a'] },
