@@ -5,6 +5,6 @@ await testGames({
   'in the editor': async () => ({
     ...plannedGame(await sampleProject()),
     program: 'planned/Editor.cs',
-    symbols: ['UNITY_EDITOR', 'KVX_ADDRESSABLES'],
+    symbols: ['UNITY_EDITOR', 'KVX_ADDRESSABLES', 'UNITY_2022_2_OR_NEWER'],
   }),
 })

@@ -154,7 +154,8 @@ const words = buildProject(
 /** Keys of composite ids can be numbers. */
 const idOf = (valueType: KeyScalar): GameFile => {
   const structName = `Key${toPascalCase(valueType)}`
-  return { template: 'idStruct', name: structName, record: { namespace: 'Game.Keys', structName, valueType } }
+  const record = { namespace: 'Game.Keys', runtimeNamespace: 'Game.Runtime', structName, valueType }
+  return { template: 'idStruct', name: structName, record }
 }
 
 await testGames({

@@ -12,7 +12,11 @@ namespace UnityEngine
         Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian, Faroese, Finnish,
         French, German, Greek, Hebrew, Hungarian, Icelandic, Indonesian, Italian, Japanese, Korean, Latvian, Lithuanian, Norwegian,
         Polish, Portuguese, Romanian, Russian, SerboCroatian, Slovak, Slovenian, Spanish, Swedish, Thai, Turkish, Ukrainian, Vietnamese,
-        ChineseSimplified, ChineseTraditional, Unknown
+        ChineseSimplified, ChineseTraditional,
+#if UNITY_2022_2_OR_NEWER
+        Hindi,
+#endif
+        Unknown
     }
 
     public enum LogType { Error, Assert, Warning, Log, Exception }

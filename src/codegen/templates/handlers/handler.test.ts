@@ -46,6 +46,7 @@ namespace Game.Guard
         [SerializeField] private string? _realm;
         [SerializeField] private string? _event;
         [SerializeField] private string? _staminaWorld;
+        [global::UnityEngine.Tooltip("Which record of the player to show. Without it this row has no data of the player; a list of player data has it.")]
         [SerializeField] private string? _staminaSlot;
         private IEnumerable<GuardBinder.ScopeRow<global::Game.Realm.IMutableRealm>>? _realmRows;
         private string? _realmRowKey;

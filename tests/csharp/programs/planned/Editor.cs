@@ -39,10 +39,17 @@ static class Tests
 
     static void Editor()
     {
+        var reset = typeof(KvxLocale).GetMethod("Reset", System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic)!;
+        Application.systemLanguage = SystemLanguage.Hindi;
+        Equal("hi", KvxLocale.Current, "a language that older editors do not know");
+        reset.Invoke(null, null);
         Application.systemLanguage = SystemLanguage.ChineseTraditional;
         Equal("zh-Hant", KvxLocale.Current, "the language of the device");
+        string? Read(string locale, params string[] locales) => new KvxLocalizedText(locales.Select(one => (one, one)).ToArray()).Resolve(locale);
+        Equal("en zh-TW zh-HK zh-CN zh-Hans", string.Join(" ", Read("fr", "de", "en"), Read(KvxLocale.Current, "en", "zh-CN", "zh-TW"), Read("zh-TW", "zh-Hans", "zh-HK"), Read("zh-SG", "zh-TW", "zh-CN"), Read("zh-Hans-CN", "zh", "zh-Hans")), "English before a foreign language, and the script before the country");
+        Equal("en-GB pt zh de ", string.Join(" ", Read("en-US", "de", "en-GB"), Read("pt-BR", "pt-PT", "pt"), Read("zh-Hant", "en", "zh"), Read("fr", "de", "ja"), Read("fr")), "the language, and any text rather than none");
         var title = new KvxLocalizedText(("en", "Sword"), ("ja", "\u5263"), ("zh-Hant", "\u528d"));
-        Equal("\u528d \u5263 Sword", $"{title.Resolve(KvxLocale.Current)} {title.Resolve("ja-JP")} {title.Resolve("fr")}", "a text in it, in its language alone, or the first one");
+        Equal("\u528d \u5263 Sword", $"{title.Resolve(KvxLocale.Current)} {title.Resolve("ja-JP")} {title.Resolve("fr")}", "a text in it, in its language alone, or else in English");
         Equal("Colour", new KvxLocalizedText(("de", "Farbe"), ("en-GB", "Colour")).Resolve("en-US"), "the same language as in another country, before a foreign one");
 
         var first = new GameObject().AddComponent<KvxHolderRuntimeContextProvider>();

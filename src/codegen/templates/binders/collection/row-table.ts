@@ -24,7 +24,10 @@ const readKeys = (expressions: readonly string[]) =>
 export const hasForeignRecords = (rows: SectionRows | undefined): boolean => (rows?.foreign?.records.length ?? 0) > 0
 
 /** The records that a list has besides the rows of the type, and the other ids by which references name its rows. */
-export function rowTable({ binder, names: { member }, section, itemType }: WrittenSection, rows: SectionRows | undefined) {
+export function rowTable(
+  { binder, names: { member }, section, itemType }: WrittenSection,
+  rows: SectionRows | undefined,
+) {
   if (rows === undefined) return ''
   const { ancestorExpressions, foreign } = rows
   const aliases = rows.rows.map((row) => [keyText(row.ancestorValues) + row.rowKey, row.deployId, ...row.aliases])
