@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
-import type { Forecast } from '#core/project-report/forecast.ts'
+import { type Forecast, forecastOf } from '#core/project-report/forecast.ts'
 import type { ProjectFault } from '#core/project-report/project-faults.ts'
+import { projectReport } from '#core/project-report/project-report.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { forecastLine } from './forecast-lines.ts'
+import { bagResources } from '#fixtures/shop-resources.ts'
+import { forecastCounts, forecastLine } from './forecast-lines.ts'
 
 const names = findingNamesOf({
   project: buildProject({ core: {} }),
@@ -38,4 +40,18 @@ test.each<[string, Forecast | undefined, boolean, string]>([
   ],
 ])('of %s', (_, forecast, isCurrent, line) => {
   expect(forecastLine({ forecast, isCurrent }, words, names)).toBe(line)
+})
+
+test('a deployment counts rows with one mistake as the report does, though they share a line', () => {
+  const price = { type: 'int32', requirement: { kind: 'always' } }
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { price } } },
+      rows: { Item: { horn: {}, dagger: {}, shield: { price: 3 } } },
+      masterData: bagResources({ sortValue: 'Item.price' }),
+    },
+  })
+  const reported = { project, catalog: realCatalog, load: [] }
+  expect(projectReport(reported).total).toBe(2)
+  expect(forecastCounts(forecastOf({ ...reported, operation: 'deploy' }), names).refusals).toBe(2)
 })

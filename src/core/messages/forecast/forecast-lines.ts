@@ -5,6 +5,8 @@ import { NameList } from '#core/messages/name-list.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Forecast, Operation } from '#core/project-report/forecast.ts'
 import type { ProjectFault } from '#core/project-report/project-faults.ts'
+import type { DeployFault } from '#core/validation/deployment/deploy-fault.ts'
+import { errorsIn } from '#core/validation/packages/package-details.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 
 /** How often people read that something has to be corrected, or may not be as they mean it. */
@@ -14,9 +16,24 @@ const counts = new WeakMap<FindingNames, WeakMap<Forecast, ForecastCounts>>()
 
 export const forecastCounts = (forecast: Forecast, names: FindingNames): ForecastCounts =>
   cachedComputeWeakPair(counts, names, forecast, () => ({
-    refusals: lineCount(forecast.refusals, names),
+    refusals: errorCount(forecast.refusals, names),
     warnings: lineCount(forecast.warnings, names),
   }))
+
+/** As the report counts them: one line of the page can have many rows. */
+const errorCount = (faults: readonly ProjectFault[], names: FindingNames): number =>
+  faults.reduce(
+    (sum, fault) => (fault.kind === 'fault' ? sum + errorsOf(fault.fault) : sum),
+    lineCount(
+      faults.filter(({ kind }) => kind !== 'fault'),
+      names,
+    ),
+  )
+
+function errorsOf({ source, rows }: DeployFault): number {
+  if (source.kind !== 'finding') return 1
+  return source.finding.family === 'cell' ? rows.length : errorsIn(source.finding)
+}
 
 /** The lines that the pages of the operations have. */
 function lineCount(faults: readonly ProjectFault[], names: FindingNames): number {
