@@ -1,6 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
 import { type HostCandidate, storesRowsOf } from '#core/editing/hosting/editing-targets.ts'
+import { openTable } from '#core/editing/hosting/opened-table.ts'
 import type { TableIssue } from '#core/messages/rows/hosting.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
@@ -14,6 +15,7 @@ import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolu
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
+import { resolveMasterDataEditorRouteContext } from './editor-routes.ts'
 import { listedDeclarations, undeclaredRowTypes } from './select-tables.ts'
 import { resolveIndexTableEditing } from './table-editing.ts'
 import { type TableTarget, tableTargetIn, undeclaredTarget } from './table-target.ts'
@@ -125,38 +127,48 @@ export function resolveMasterDataIndexEditorTarget({
 const countedTables = new WeakMap<RowComposition, WeakMap<IndexTable, MasterDataIndexEntry>>()
 
 /** The same entry as long as nobody changes the rows of its type. */
-export function countedEntry(project: Project, table: IndexTable): MasterDataIndexEntry {
+export function countedEntry(project: Project, catalog: Catalog, table: IndexTable): MasterDataIndexEntry {
   const { packageId, rowType } = table
   const composed = composeProjectRows(project, rowType)
   if (composed.kind === 'unresolved') {
-    const instanceCount = project.getPackage(packageId)?.authoredInstances.getByType(rowType).size ?? 0
+    const instanceCount = addedRowCount(project, packageId, rowType)
     return { ...table, instanceCount, rowAuthors: [], rowConflicts: [] }
   }
   const { composition } = composed
   const ofComposition = cachedCompute(countedTables, composition, () => new WeakMap())
   return cachedCompute(ofComposition, table, () => ({
     ...table,
-    instanceCount: shownRowCount(project, table, composition),
+    instanceCount: shownRowCount({ project, catalog }, table, composition),
     rowAuthors: authorsOf(project, composition, packageId),
     rowConflicts: composition.conflicts,
   }))
 }
 
-function shownRowCount(project: Project, table: IndexTable, composition: RowComposition): number {
-  const { type, participants, rows, hiddenRows } = composition
-  const viewer = project.getPackage(table.host?.hostPackageId ?? table.packageId)
+/** Counts what the opened table shows, mostly without putting it together. */
+function shownRowCount(
+  { project, catalog }: { readonly project: Project; readonly catalog: Catalog },
+  table: IndexTable,
+  { type, participants, rows, hiddenRows }: RowComposition,
+): number {
+  if (participants.length === 0) return 0
+  const target = resolveMasterDataIndexEditorTarget(table)
+  if (target === undefined) return rows.length
+  const context = resolveMasterDataEditorRouteContext({ project, ...target })
+  const opened = openTable({ project, catalog, context })
+  if (opened.kind === 'blocked') return rows.length
+  const { editPkg: viewer, definitionPackageId } = opened
+  if (definitionPackageId === undefined) return addedRowCount(project, viewer.id, type)
   const { facts } = project.dependencyGraph
-  // What only one package writes looks the same from everywhere, and a new host will see all.
-  if (participants.length < 2 || viewer === undefined || !facts.closureIncludes(viewer.id, type.packageId)) {
-    return rows.length
-  }
+  // The first edit can add dependencies, whose rows are shown before.
+  const reached = [viewer.id, ...viewer.dependencies.keys()]
+  const isSeen = (id: PackageId) => reached.some((each) => facts.closureIncludes(each, id))
+  if (!isSeen(type.packageId)) return rows.length
   const addedBy = (ids: readonly PackageId[]) => ids.reduce((sum, id) => sum + addedRowCount(project, id, type), 0)
   if (addedBy(participants) !== rows.length + hiddenRows.size) {
     // Some rows stand for others, or packages disagree on them.
     const seen = composeHostRows({ project, viewer, type })
     return seen.kind === 'composed' ? seen.composition.entries.size : rows.length
   }
-  const isSeen = (id: PackageId) => facts.closureIncludes(viewer.id, id)
   const hiddenByOthers = [...hiddenRows.values()].filter((ids) => ids.some((id) => id !== viewer.id && isSeen(id)))
   return addedBy(participants.filter(isSeen)) - hiddenByOthers.length
 }

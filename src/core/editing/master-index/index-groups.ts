@@ -20,7 +20,7 @@ type TableGroup = Omit<MasterDataIndexGroup, 'entries'> & { readonly tables: rea
 export const buildMasterDataIndexGroups = (project: Project, catalog: Catalog): readonly MasterDataIndexGroup[] =>
   tableGroupsOf(project, catalog).map(({ tables, ...group }) => ({
     ...group,
-    entries: tables.map((table) => countedEntry(project, table)),
+    entries: tables.map((table) => countedEntry(project, catalog, table)),
   }))
 
 const remembered = new WeakChainCache<readonly TableGroup[]>()

@@ -1,12 +1,15 @@
 import { describe, expect, test } from 'vitest'
-import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
+import { ownRows } from '#core/deploy/rows/host-rows.ts'
+import { openTable } from '#core/editing/hosting/opened-table.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { EditedRows } from '#fixtures/grid-edits.ts'
-import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { resolveMasterDataEditorRouteContext } from './editor-routes.ts'
+import { type GridDefinitionSource, resolveMasterDataGridDeclaration } from './grid-declaration.ts'
+import { type IndexTable, resolveMasterDataIndexEditorTarget } from './index-entries.ts'
 import { buildMasterDataIndexGroups } from './index-groups.ts'
 
 const item = { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { sword: {}, bow: {} } } } as const
@@ -16,6 +19,21 @@ const listed = (project: Project) =>
     packageId,
     entries.map((entry) => `${entry.packageId}.${entry.name ?? '?'} ${entry.instanceCount}`),
   ])
+
+/** Opens the table as its page does. */
+function shownRows(project: Project, entry: IndexTable): number | undefined {
+  const target = resolveMasterDataIndexEditorTarget(entry)
+  const context = target && resolveMasterDataEditorRouteContext({ project, ...target })
+  const opened = context && openTable({ project, catalog: smallCatalog, context })
+  if (opened?.kind !== 'rows') return undefined
+  const { editPkg, domainTypeId: urlDomainTypeId, definitionPackageId: id } = opened
+  const definitionSource: GridDefinitionSource =
+    id === undefined ? { kind: 'editPackage' } : { kind: 'dependency', definitionPkg: requirePackage(project, id).pkg }
+  const grid = resolveMasterDataGridDeclaration({ project, editPkg, definitionSource, urlDomainTypeId })
+  if (grid.kind !== 'resolved') return undefined
+  if (grid.hostRows === undefined) return ownRows(editPkg, grid.type).size
+  return grid.hostRows.kind === 'composed' ? grid.hostRows.composition.entries.size : undefined
+}
 
 describe('the way to the rows of a type', () => {
   const project = buildProject({
@@ -104,22 +122,29 @@ describe('the list of tables', () => {
     ).toHaveLength(1)
   })
 
-  test.each<[string, ShortPackage]>([
-    ['hidden rows', { changes: { 'lib.Item': { bow: 'hidden' } } }],
-    ['rows in the place of others', { rows: { 'lib.Item': { bow: {}, lamp: {} } } }],
-  ])('counts what each table shows: %s', (_, written) => {
-    const project = buildProject({
-      lib: item,
-      event: { on: ['lib'], rows: { 'lib.Item': { lamp: {} } }, ...written },
-      gala: { on: ['event'], changes: { 'lib.Item': { lamp: 'hidden', sword: { price: 2 } } } },
-    })
-    const [{ entries = [] } = {}] = buildMasterDataIndexGroups(project, smallCatalog)
-    expect(entries.length).toBe(3)
-    for (const { packageId, rowType, instanceCount } of entries) {
-      const { pkg: viewer } = requirePackage(project, packageId)
-      const seen = composeHostRows({ project, viewer, type: rowType })
-      expect([packageId, seen.kind === 'composed' && seen.composition.entries.size]).toEqual([packageId, instanceCount])
-    }
+  const lamp = { rows: { 'lib.Item': { lamp: {} } } } as const
+  const extension = { on: ['lib'], overlays: { Item: { of: 'lib.Item' } }, ...lamp } as const
+  const reader = { on: ['event'], changes: { 'lib.Item': { lamp: 'hidden', sword: { price: 2 } } } } as const
+  test.each<[string, ShortProject]>([
+    ['hidden rows', { event: { on: ['lib'], ...lamp, changes: { 'lib.Item': { bow: 'hidden' } } }, gala: reader }],
+    [
+      'rows in the place of others',
+      { event: { on: ['lib'], rows: { 'lib.Item': { bow: {}, lamp: {} } } }, gala: reader },
+    ],
+    [
+      'fetched rows whose changes another package keeps',
+      { event: { from: 'npm', ...extension }, gala: { on: ['lib'], changes: { 'lib.Item': { bow: 'hidden' } } } },
+    ],
+    [
+      'fetched rows whose changes nobody keeps yet',
+      { event: { from: 'npm', ...extension }, gala: extension, fair: extension },
+    ],
+  ])('counts what each table shows: %s', (_, others) => {
+    const project = buildProject({ lib: item, ...others })
+    const entries = buildMasterDataIndexGroups(project, smallCatalog).flatMap((group) => group.entries)
+    expect(entries.length).toBeGreaterThan(2)
+    for (const entry of entries)
+      expect([entry.packageId, entry.instanceCount]).toEqual([entry.packageId, shownRows(project, entry)])
   })
 
   test('tells how many rows each package has added', () => {

@@ -239,6 +239,7 @@ test('the values of a text follow it', () => {
     { key: 'other', source: UiValueSource.unset },
   ])
   expect(typed(first, 'For {price} and {other}').sources[0]).toEqual({ key: 'price', source: property('cost') })
+  expect(typed(first, 'Until {ends} and {other}').sources[0]).toEqual({ key: 'ends', source: property('ends') })
   expect(typed(first, 'Free').sources).toEqual([])
 })
 

@@ -13,8 +13,8 @@ export const placeholdersOf = (template: UiLabelTemplate): readonly string[] => 
 ]
 
 /**
- * The item with another text and a value for each name in it. A name that was only written otherwise keeps its value, and
- * that of a property gets the property.
+ * The item with another text and a value for each name in it. The name of a property gets that property; one that was only
+ * written otherwise keeps its value.
  */
 export function withTemplate(
   item: UiTemplateLabelItem,
@@ -25,20 +25,18 @@ export function withTemplate(
   const gone = before.filter((key) => !after.includes(key))
   const added = after.filter((key) => !before.includes(key))
   const renamed = gone.length === 1 && added.length === 1
+  const sourceOf = (key: string, earlier: UiValueSource): UiValueSource => {
+    const property = properties.find(({ name }) => name === key)
+    return property ? UiValueSource.property(property.id) : earlier
+  }
   const kept = item.sources.flatMap((entry): readonly UiTemplateSource[] => {
     if (!gone.includes(entry.key)) return [entry]
-    return renamed ? added.map((key) => ({ ...entry, key })) : []
+    return renamed ? added.map((key) => ({ ...entry, key, source: sourceOf(key, entry.source) })) : []
   })
   const missing = added.filter((key) => !kept.some((entry) => entry.key === key))
   return {
     ...item,
     template,
-    sources: [
-      ...kept,
-      ...missing.map((key) => {
-        const property = properties.find(({ name }) => name === key)
-        return { key, source: property ? UiValueSource.property(property.id) : UiValueSource.unset }
-      }),
-    ],
+    sources: [...kept, ...missing.map((key) => ({ key, source: sourceOf(key, UiValueSource.unset) }))],
   }
 }

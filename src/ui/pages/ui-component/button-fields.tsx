@@ -61,6 +61,7 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   const known = new Set(parameters.map(({ name }) => name))
   const others = item.arguments.filter(({ parameterName }) => !known.has(parameterName))
   const label = t('pages:uiComponent.field.action')
+  const chosenName = action?.authored.methodName ?? (key && t('findings:uiComponent.actionGone'))
   function choose(stableKey: string): void {
     const chosen = owner.actions.find(({ authored }) => authored.stableKey === stableKey)
     if (chosen === undefined) return
@@ -87,7 +88,7 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
           <span data-field-value className="flex">
             <SearchableSelect
               value={key}
-              valueLabel={action?.authored.methodName ?? key}
+              valueLabel={chosenName}
               options={() =>
                 owner.actions.map((each) => ({
                   value: each.authored.stableKey,
@@ -107,7 +108,7 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
             />
           </span>
         ) : (
-          <ReadText>{action?.authored.methodName ?? key ?? ''}</ReadText>
+          <ReadText>{chosenName ?? ''}</ReadText>
         )}
       </FieldRow>
       {parameters.map(({ name, primitiveType, required }) => (

@@ -2,10 +2,11 @@ import { type ConditionLine, isConditionGroup, testOf } from '#core/editing/ui-c
 import { subjectNameOf } from '#core/editing/ui-components/default-class-name.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
+import { UiButtonActionItem, type UiComponentItem } from '#core/model/ui-components/component-item.ts'
 import type { UiCondition, UiRowElementCondition } from '#core/model/ui-components/condition.ts'
 import type { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
+import type { UiItemOwner } from '#core/validation/ui-components/item-owner.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -27,7 +28,7 @@ export function itemSummary(item: UiComponentItem, names: ItemWords): string {
     case 'gauge':
       return [item.current, item.max].map((source) => sourceText(source, names) || '…').join(' / ')
     case 'buttonAction':
-      return names.reads ? (subjectNameOf(item, names.reads.owner) ?? '') : ''
+      return names.reads ? actionText(item, names.reads.owner, names.t) : ''
     case 'templateLabel':
       return typeof item.template === 'string'
         ? item.template
@@ -38,6 +39,11 @@ export function itemSummary(item: UiComponentItem, names: ItemWords): string {
     default:
       return assertNever(item)
   }
+}
+
+function actionText(item: UiButtonActionItem, owner: UiItemOwner, t: Translate): string {
+  const isChosen = UiButtonActionItem.target(item).kind === 'success'
+  return subjectNameOf(item, owner) ?? (isChosen ? t('findings:uiComponent.actionGone') : '')
 }
 
 /** The first test, and how many more there are. */
