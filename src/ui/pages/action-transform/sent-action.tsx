@@ -22,7 +22,8 @@ import {
   type RequestResource,
   requestResourcesOf,
 } from '#ui/pages/master-data-grid/panes/request-resources.ts'
-import { isFilledByBackend, keysOf, useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
+import { useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
+import { isFilledByBackend, keysOf } from '#ui/pages/master-data-resource/actions/request-keys.ts'
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
