@@ -3,7 +3,7 @@ import type { MasterDataFormat } from '#core/catalog/models/master-data-format.t
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import { prepareMasterDataBuildGraph } from '#core/deploy/master-data/graph/build-graph.ts'
 import { type MasterDataRoot, prepareMasterDataBuildInputs } from '#core/deploy/master-data/graph/build-inputs.ts'
-import { type ExplainedResult, explainedBy } from '#core/deploy/master-data/namespaces/build-refusals.ts'
+import type { UnreadableRows } from '#core/deploy/master-data/namespaces/build-refusals.ts'
 import type { RefusedRootBuild } from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import { sentRevision } from '#core/deploy/reads/sent-values.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
@@ -15,7 +15,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { cachedComputeWeakChain, peekWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { Result } from '#core/values/result.ts'
+import { Result, type Success } from '#core/values/result.ts'
 import { atOnce, type Steps } from '#core/values/steps.ts'
 import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
 import { evaluateMasterDataBindings, writeConflictWarnings } from './evaluate-bindings.ts'
@@ -35,16 +35,16 @@ export const masterDataRootsOf = (pkg: Package, catalog: Catalog): readonly Mast
         parent.kind === 'root' && catalog.getService(location.service)?.masterData !== undefined,
     )
 
-const rootBuilds = new WeakChainCache<ExplainedResult<RootBuild>>()
+const rootBuilds = new WeakChainCache<Success<RootBuild> | UnreadableRows>()
 
 /** The same object as long as neither types and resources change nor the rows that the master data can be made from. */
-export function masterDataRootBuild(asked: MasterDataRoot): ExplainedResult<RootBuild> {
+export function masterDataRootBuild(asked: MasterDataRoot): Success<RootBuild> | UnreadableRows {
   const { root, inputs, variant } = sentRootOf(asked)
   return cachedComputeWeakChain(rootBuilds, inputs, variant, () => atOnce(buildRoot(root)))
 }
 
 /** The same with pauses, in which a window can draw. */
-export function* masterDataRootBuildInSteps(asked: MasterDataRoot): Steps<ExplainedResult<RootBuild>> {
+export function* masterDataRootBuildInSteps(asked: MasterDataRoot): Steps<Success<RootBuild> | UnreadableRows> {
   const { root, inputs, variant } = sentRootOf(asked)
   const known = peekWeakChain(rootBuilds, inputs, variant)
   if (known !== undefined) return known
@@ -69,13 +69,13 @@ function sentRootOf({ catalog, rootResourceId, ...asked }: MasterDataRoot): Sent
   }
 }
 
-function* buildRoot(root: MasterDataRoot): Steps<ExplainedResult<RootBuild>> {
-  const { pkg, project, rootResourceId } = root
+function* buildRoot(root: MasterDataRoot): Steps<Success<RootBuild> | UnreadableRows> {
+  const { pkg, project } = root
   const resolver = deployInstanceResolverFor(pkg, project)
   if (resolver.kind === 'failure') return resolver
   yield
   const build = yield* traceMasterDataRoot(root, resolver.value)
-  return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
+  return Result.success(build)
 }
 
 function* traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): Steps<RootBuild> {

@@ -62,13 +62,13 @@ function judgeServiceRoots(
   for (const [index, root] of roots.entries()) {
     const judgement = NamespaceDeployProperties.forPackageRoot(scope, root)
     if (judgement.kind === 'failure') return judgement
-    const { value: deployment, refusals } = judgement
+    const { value: deployment } = judgement
     if (deployment.kind === 'serviceNotDeployable') {
       if (index === 0) logWarning(warnings, { kind: deployment.reason, serviceName })
     } else if (deployment.kind === 'notNamespaceRoot') {
       logWarning(warnings, { kind: 'unsupportedRootResource', ...MasterDataResourceSite.fromResource(root) })
     } else {
-      judged.push({ root, deployment, ...(refusals === undefined ? {} : { refusals }) })
+      judged.push({ root, deployment })
     }
   }
   return Result.success(judged)

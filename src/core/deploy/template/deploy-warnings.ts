@@ -2,7 +2,6 @@ import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors
 import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
 import type {
   BindingRefusedNamespace,
-  MasterDataBuildRefusal,
   NamelessNamespace,
   NamespaceNotBuilt,
   NamespaceNotBuiltReason,
@@ -45,9 +44,6 @@ export const MasterDataResourceSite = {
 export type SettingsBuildDetail =
   | { readonly kind: 'structured'; readonly error: MasterDataBuildError }
   | { readonly kind: 'applicationError'; readonly error: ApplicationError }
-
-/** Refusals that explain a warning; compared by identity. */
-type Explained = { readonly refusals?: readonly MasterDataBuildRefusal[] }
 
 /** Where the rows of a type are mended. */
 type RepairedAt = { readonly repairSite?: PackageTypeKey }
@@ -105,12 +101,11 @@ type WarningFields = {
   }
   readonly namespaceNonStaticBindings: MasterDataResourceSite & { readonly deployment?: NamespaceNotBuilt }
   readonly namespaceMissingName: MasterDataResourceSite & { readonly deployment?: NamelessNamespace }
-  readonly namespaceExpansionFailed: MasterDataResourceSite &
-    Explained & {
-      readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'nonStaticBindings' }>
-      readonly deployment?: NamespaceNotBuilt | BindingRefusedNamespace
-    }
-  readonly settingsBuildFailed: MasterDataResourceSite & Explained & { readonly detail: SettingsBuildDetail }
+  readonly namespaceExpansionFailed: MasterDataResourceSite & {
+    readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'nonStaticBindings' }>
+    readonly deployment?: NamespaceNotBuilt | BindingRefusedNamespace
+  }
+  readonly settingsBuildFailed: MasterDataResourceSite & { readonly detail: SettingsBuildDetail }
   /** Nothing below the namespace has a row: the backend deletes the master data that an update no longer names. */
   readonly namespaceWithoutMasterData: MasterDataResourceSite
   readonly masterDataBuildWarning: Reporting
@@ -187,19 +182,6 @@ export type DeployTemplateWarningKind = keyof WarningFields
 export type DeployTemplateWarning<Kind extends DeployTemplateWarningKind = DeployTemplateWarningKind> = {
   [K in Kind]: { readonly kind: K } & WarningFields[K]
 }[Kind]
-
-/** Warnings that refusals of a build may explain. */
-type ExplainedWarning = DeployTemplateWarning<
-  { [K in DeployTemplateWarningKind]: 'refusals' extends keyof WarningFields[K] ? K : never }[DeployTemplateWarningKind]
->
-
-const EXPLAINED: Readonly<Record<ExplainedWarning['kind'], true>> = {
-  namespaceExpansionFailed: true,
-  settingsBuildFailed: true,
-}
-
-export const isExplainedWarning = (warning: DeployTemplateWarning): warning is ExplainedWarning =>
-  Object.hasOwn(EXPLAINED, warning.kind)
 
 /** Warnings that gather what a build reports about one resource. */
 export type ReportGroupWarning = DeployTemplateWarning<'masterDataBuildWarning' | 'namespaceBuildWarning'>

@@ -27,17 +27,16 @@ const BUILT = Result.success()
 
 /** A namespace with all that belongs into it, or why there is none. */
 export function buildNamespaceRoot(context: DeployTemplateBuildContext, judged: JudgedRoot): Built {
-  const { root, deployment, refusals } = judged
+  const { root, deployment } = judged
   const { warnings, scope } = context
   const site = MasterDataResourceSite.fromResource(root)
-  const explained = refusals === undefined ? {} : { refusals }
   switch (deployment.kind) {
     case 'bindingRefused': {
       const { id: packageId } = scope.pkg
       const resourceRefKey = ExternalResourceRef.masterDataKey(packageId, root.id)
       const blockers = [{ packageId, resourceId: root.id, resourceRefKey, cause: deployment.cause }]
       const reason = { kind: 'expansionFailed', blockers } as const
-      logWarning(warnings, { kind: 'namespaceExpansionFailed', ...site, reason, deployment, ...explained })
+      logWarning(warnings, { kind: 'namespaceExpansionFailed', ...site, reason, deployment })
       return BUILT
     }
     case 'namespaceNotBuilt': {
@@ -46,7 +45,7 @@ export function buildNamespaceRoot(context: DeployTemplateBuildContext, judged: 
         warnings,
         reason.kind === 'nonStaticBindings'
           ? { kind: 'namespaceNonStaticBindings', ...site, deployment }
-          : { kind: 'namespaceExpansionFailed', ...site, reason, deployment, ...explained },
+          : { kind: 'namespaceExpansionFailed', ...site, reason, deployment },
       )
       return BUILT
     }
@@ -101,11 +100,9 @@ function buildMasterDataSettingsResource(
   const completed = build.kind === 'failure' ? build : completedMasterDataBuild(build.value)
   if (completed.kind === 'failure') {
     const { error } = completed
-    const refusals = build.kind === 'success' ? build.refusals : undefined
     logWarning(warnings, {
       kind: 'settingsBuildFailed',
       ...site,
-      ...(refusals === undefined ? {} : { refusals }),
       detail: isKvxMasterDataBuildError(error) ? { kind: 'structured', error } : { kind: 'applicationError', error },
     })
     const failures = build.kind === 'success' && build.value.kind === 'traced' ? build.value.trace.failures : []

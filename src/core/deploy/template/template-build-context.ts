@@ -1,9 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
-import type {
-  MasterDataBuildRefusal,
-  NamespaceDeployment,
-} from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
+import type { NamespaceDeployment } from '#core/deploy/master-data/namespaces/namespace-judgement.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -31,5 +28,4 @@ export type DeployTemplateResult = Success<DeployTemplate> | DeployTemplateFailu
 export type JudgedRoot = {
   readonly root: MasterDataResource
   readonly deployment: Exclude<NamespaceDeployment, { readonly kind: 'serviceNotDeployable' | 'notNamespaceRoot' }>
-  readonly refusals?: readonly MasterDataBuildRefusal[]
 }

@@ -1,6 +1,3 @@
-import type { MasterDataBuildError } from '#core/deploy/master-data/build-errors.ts'
-import { type DeployTemplateWarning, isReportGroupWarning } from '#core/deploy/template/deploy-warnings.ts'
-import { leadingReports } from '#core/deploy/template/preflight/leading-reports.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { FindingText } from '#core/messages/findings/wording-table.ts'
@@ -37,59 +34,4 @@ export function wordReportedFault(fault: ReportedFault, names: FindingNames): Fi
     default:
       return assertNever(fault)
   }
-}
-
-/** A whole warning as one finding. What it gathers is led by the first of its faults. */
-export function wordTemplateWarning(warning: DeployTemplateWarning, names: FindingNames): FindingText {
-  if (isReportGroupWarning(warning)) {
-    return withFurther(
-      leadingReports(warning.reports).map(
-        ({ report }) =>
-          () =>
-            wordReport(report, names),
-      ),
-      names,
-    )
-  }
-  switch (warning.kind) {
-    case 'settingsBuildFailed': {
-      const { detail } = warning
-      return detail.kind === 'structured' ? wordWholeError(detail.error, names) : wordError(detail.error, names)
-    }
-    case 'namespaceExpansionFailed': {
-      const { reason } = warning
-      if (reason.kind !== 'expansionFailed') return wordNamespaceRows(reason, names)
-      const { blockers, cause } = reason
-      return withFurther(
-        [
-          ...blockers.map((blocker) => () => wordBuildBlocker(blocker.cause, names)),
-          ...(cause === undefined ? [] : [() => wordWholeError(cause, names)]),
-        ],
-        names,
-      )
-    }
-    default:
-      return wordDeployWarning(warning, names)
-  }
-}
-
-const wordWholeError = (error: MasterDataBuildError, names: FindingNames): FindingText =>
-  error.kind === 'buildBlocked'
-    ? withFurther(
-        error.blockers.map(
-          ({ cause }) =>
-            () =>
-              wordBuildBlocker(cause, names),
-        ),
-        names,
-      )
-    : wordBuildError(error, names)
-
-function withFurther(faults: readonly (() => FindingText)[], { t }: FindingNames): FindingText {
-  const [first, ...others] = faults
-  if (first === undefined) return { fact: t('findings:deployUnexplained') }
-  const text = first()
-  return others.length === 0
-    ? text
-    : { ...text, fact: t('findings:deployMore', { fact: text.fact, count: others.length }) }
 }

@@ -67,7 +67,8 @@ export function mendableText(
   const remedy =
     (isMendedHere ? undefined : remedyFromOutside(place, names)) ??
     remedyForMisspelling(place, names, argument) ??
-    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyAbove(place, names) : undefined)
+    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyAbove(place, names) : undefined) ??
+    remedyForFixedKey(text, place, names)
   return remedy === undefined ? text : { ...text, remedy }
 }
 
@@ -121,6 +122,16 @@ function remedyForMisspelling(
   const meant = names.nearest(place, argument)
   return meant && names.t(`validation:remedy.${meant.remedy}`, { name: meant.label })
 }
+
+/** Rows that share a key have it from the field itself, where no cell of theirs is at fault. */
+const remedyForFixedKey = (
+  { remedy }: FindingText,
+  { inside }: FindingPlace,
+  { t }: FindingNames,
+): string | undefined =>
+  inside?.kind === 'field' && remedy === t('validation:remedy.giveRowsOwnKeys')
+    ? t('validation:remedy.takeKeyFromRows')
+    : undefined
 
 /** A resource may stand right, below one that does not. */
 function remedyAbove({ subject }: FindingPlace, names: FindingNames): string | undefined {

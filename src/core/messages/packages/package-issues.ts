@@ -1,4 +1,3 @@
-import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordCompositionFailure } from '#core/messages/domain-type/compositions.ts'
 import { wordUnhostedRows } from '#core/messages/domain-type/type-issues.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
@@ -16,8 +15,6 @@ const OWN_WAYS: Readonly<Record<RowWithholding, Remedy>> = {
 
 const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'> = {
   unboundBindingHintEvaluationFailure: ({ error }, names) => wordError(error, names),
-  packageDeployFailure: ({ error }, names) => wordError(error, names),
-  deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
   compositionFailure: ({ failure }, names) => wordCompositionFailure(failure, names),
   unhostedRow: ({ row }, names) => wordUnhostedRows(row, names),
   assetFileNameConflict: ['renameOne', ({ fileName, rowIds }) => ({ file: fileName, rows: rowIds })],

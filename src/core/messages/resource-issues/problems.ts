@@ -1,12 +1,9 @@
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
 import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
-import { isOfSeveralResources } from '#core/messages/deploy/build-errors.ts'
-import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { shownParams, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import { shownValue } from '#core/messages/shown-value.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { DeployProblem } from '#core/validation/resources/deploy-problems.ts'
@@ -22,7 +19,7 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
 
 /** For a resource that does not stand where it could. */
-function placeRemedy(
+export function placeRemedy(
   { packageId, resourceId }: { readonly packageId: PackageId; readonly resourceId: ResourceId },
   names: FindingNames,
 ): string {
@@ -35,23 +32,7 @@ function placeRemedy(
 }
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
-  duplicateRowKey: [
-    ({ rows, field }) => {
-      if (isOfSeveralResources(rows)) return 'giveRowsOwnKeysOrKeepResource'
-      return field === undefined ? 'giveRowsOwnKeys' : 'takeKeyFromRows'
-    },
-    ({ keyValues, rows }) => ({
-      context: isOfSeveralResources(rows) ? 'ofResources' : undefined,
-      keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])),
-    }),
-  ],
-  childNotPlaced: ({ cause }, names) => {
-    const fact = names.t('findings:deployProblem.childNotPlaced')
-    if (cause.kind !== 'directChildResourceDropped') return { fact, remedy: names.t('validation:remedy.addElsewhere') }
-    return { fact, remedy: placeRemedy({ packageId: cause.ownerPackageId, resourceId: cause.resourceId }, names) }
-  },
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
-  requiredFieldsUnsent: ['addMissingValues', ({ fields }) => ({ fields: fields.map(({ fieldName }) => fieldName) })],
   bindingPropertyReadsNothing: [
     'chooseOtherProperty',
     ({ cause }) => ({ package: cause.viewPackageName, properties: cause.propertyNames }),
@@ -59,14 +40,6 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
   bindingPropertyOutsideView: [
     'chooseOtherProperty',
     ({ cause }) => ({ package: cause.viewPackageName, property: cause.propertyName }),
-  ],
-  emptyCells: [
-    'enterOrKeepApart',
-    ({ rows, propertyName }) => ({
-      count: rows.length,
-      property: propertyName,
-      rows: rows.map(({ inside }) => inside.instanceId),
-    }),
   ],
   missingTargets: [
     'chooseExistingOrAdd',
@@ -78,8 +51,6 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
     }),
   ],
   misspeltNamespace: ['meant', ({ name, meant }) => ({ missing: name, name: meant })],
-  deployRowsUnreadable: ({ error }, names) => wordError(error, names),
-  deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
 }
 
 const wordDeployProblem = wordedBy('findings:deployProblem', DEPLOY_PROBLEMS, ({ code }: DeployProblem) => code)

@@ -42,10 +42,6 @@ const slotVisibility = ({ holder }: SendingResource) =>
     ? 'shown'
     : AncestorSlotVisibility.child(fixedFieldsOf(holder.parent).evaluation, holder.slotNames)
 
-/** Whether rows of the parents decide that the resource is sent, so that what it lacks is told there. */
-export const isDecidedByRows = (sending: SendingResource): boolean =>
-  sending.holder?.sharesRow === true && (slotVisibility(sending) === 'open' || isDecidedByRows(sending.holder.parent))
-
 function unsentBelow(
   sending: SendingResource,
   path: readonly KvxPropertyName[],

@@ -322,11 +322,7 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
   const isOfAction =
     ('scope' in source && source.scope !== undefined) ||
     (source.kind === 'bindingWarning' && source.issue.kind === 'orphanActionProperty')
-  const isOfPlace =
-    source.kind === 'deployProblem' &&
-    source.code === 'deployWarning' &&
-    source.warning.kind === 'unsupportedRootResource'
-  if ((isOfAction || isOfPlace) && causes.withoutModel.has(subjectKey(fault))) return true
+  if (isOfAction && causes.withoutModel.has(subjectKey(fault))) return true
   if (
     source.kind === 'bindingMountUnresolved' &&
     source.brokenType === undefined &&
@@ -348,7 +344,6 @@ function followsFrom(causes: Causes, fault: Fault, bound: ProjectPackage): boole
 const readsNoRows = (source: MasterDataProblemSource): boolean =>
   source.kind === 'mountPathUnresolved' ||
   source.kind === 'bindingMountUnresolved' ||
-  (source.kind === 'deployProblem' && source.code === 'deployRowsUnreadable') ||
   lostSourceOf(source)?.reason === 'mountPathUnresolvable'
 
 /** Why a binding, or an argument in it, reads nothing. */

@@ -1,4 +1,3 @@
-import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { MissingDependency } from '#core/model/project/dependency-facts.ts'
@@ -15,10 +14,6 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 type IssueFields = {
   /** Nobody can tell which properties nothing binds. */
   readonly unboundBindingHintEvaluationFailure: { readonly error: ApplicationError }
-  /** The rows that the package reads do not go together, and no resource fails by itself. */
-  readonly packageDeployFailure: { readonly error: ApplicationError }
-  /** Keeps the package from being sent, and names no resource. */
-  readonly deployWarning: { readonly warning: DeployTemplateWarning }
   readonly compositionFailure: { readonly failure: ProjectCompositionFailure }
   readonly unhostedRow: { readonly row: UnhostedRows }
   readonly assetFileNameConflict: AssetFileNameConflict

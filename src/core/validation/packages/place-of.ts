@@ -1,11 +1,9 @@
-import { fieldOf, placeOfField } from '#core/deploy/template/preflight/report-places.ts'
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FieldPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
-import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { TypeIssue, UnhostedRows } from '#core/validation/types/type-issues.ts'
@@ -87,9 +85,7 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
         return { kind: 'cell', instanceId: DomainTypeInstanceId.trusted(source.refId), path: [] }
       if (source.kind === 'assetFileNameConflict')
         return source.row && { kind: 'cell', instanceId: source.row, path: [] }
-      return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
-        ? laidTransformPlace(source.warning.issue)
-        : undefined
+      return undefined
     case 'fixedValue':
       return valuePlace(source)
     case 'uiComponent': {
@@ -136,13 +132,6 @@ export function valuePlace(value: PlacedValue): PlaceInside {
   }
 }
 
-/** The action that the transform fills. */
-const laidTransformPlace = ({
-  targetPropertyId: propertyId,
-  targetPropertyName: propertyName,
-}: ActionPropertyTransformDiagnostic): PlaceInside | undefined =>
-  propertyName === undefined ? undefined : { kind: 'property', path: [{ propertyId, propertyName }] }
-
 /** The one row on which packages disagree, or the value in it. */
 function disputedPlace(issue: UnhostedRows['issue']): PlaceInside | undefined {
   if (issue.kind !== 'rowCompositionConflicts') return undefined
@@ -187,20 +176,7 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
   if (source.kind === 'zuqMountInvalid') return fieldPlace(source.fault)
   if (source.kind === 'mountRefused') return fieldPlace(source)
   if (source.kind === 'deployProblem' && 'field' in source) return source.field
-  const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
-  if (warning?.kind === 'settingsBuildFailed') {
-    const error = warning.detail.kind === 'structured' ? warning.detail.error : undefined
-    if (error?.kind === 'unsupportedUnmountedBinding') {
-      return { kind: 'field', parameterName: error.refusal.parameterName }
-    }
-    return error && 'fieldName' in error ? { kind: 'field', parameterName: error.fieldName } : undefined
-  }
-  if (warning?.kind === 'namespaceMissingName' || warning?.kind === 'namespaceChildMissingName') {
-    return { kind: 'field', parameterName: 'name' }
-  }
-  const [report] = warning !== undefined && 'reports' in warning ? warning.reports : []
-  const field = report && fieldOf(report)
-  return field && placeOfField(field)
+  return undefined
 }
 
 /** Issues of a resource as a whole have no parameter. */

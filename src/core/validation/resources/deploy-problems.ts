@@ -1,12 +1,7 @@
-import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warnings.ts'
-import type { MasterDataKeyDuplicate } from '#core/deploy/master-data/namespaces/build-refusals.ts'
 import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
-import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
-import type { EmptyCells } from '#core/deploy/template/preflight/empty-cells.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
-import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
@@ -27,12 +22,6 @@ type MisspeltNamespace = { readonly field: FieldPlace; readonly name: string; re
 type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
 
 type ProblemFields = {
-  readonly duplicateRowKey: MasterDataKeyDuplicate & {
-    /** There when one fixed value is the key of all rows. */
-    readonly field?: FieldPlace
-  }
-  /** The backend's format has no place for the resource below its parent. */
-  readonly childNotPlaced: { readonly cause: MasterDataChildDrop }
   readonly duplicateNamespaceName: {
     readonly refusal: ApplicationError
     readonly serviceName: KvxServiceName
@@ -40,24 +29,14 @@ type ProblemFields = {
     readonly nameFill: FieldFill
     readonly others: readonly { readonly resource: ExternalResourceRef; readonly nameFill: FieldFill }[]
   }
-  readonly requiredFieldsUnsent: {
-    readonly fields: readonly { readonly fieldName: string; readonly fill: FieldFill }[]
-    /** What the build says about them. */
-    readonly buildReports: readonly MasterDataBuildWarning[]
-  }
   readonly bindingPropertyReadsNothing: { readonly cause: RefusedRead<'readsNothing'> }
   readonly bindingPropertyOutsideView: {
     readonly cause: RefusedRead<'valuesRefused'>
     readonly deployRefusal: ApplicationError
   }
-  /** An action needs what these cells lack. */
-  readonly emptyCells: EmptyCells
   /** An action names what nothing deployed is called. */
   readonly missingTargets: MissingTargets
   readonly misspeltNamespace: MisspeltNamespace
-  readonly deployRowsUnreadable: { readonly error: ApplicationError }
-  /** Whatever else keeps the resource from being sent. */
-  readonly deployWarning: { readonly warning: DeployTemplateWarning }
 }
 
 /** What only the deployment finds wrong with a resource. */

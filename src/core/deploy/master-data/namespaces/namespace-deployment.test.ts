@@ -139,23 +139,19 @@ test('a namespace names other resources as the backend does', () => {
   expect(warnings).toEqual([])
 })
 
-test('a refused namespace names the resources to repair, and stays the same object', () => {
+test('a refused namespace names the resources that block it, and stays the same object', () => {
   const scope = ofPackage(root({ ownMountPath: { kind: 'local', typeId: 'dt_Gone' }, bindings: MOUNTED.bindings }))
   const [resource] = scope.pkg.masterDataResources.toArray()
   if (resource === undefined) throw new Error('The package has no resource')
   const judged = NamespaceDeployProperties.forPackageRoot(scope, resource)
   expect(judged).toMatchObject({
-    value: { reason: { kind: 'expansionFailed' } },
-    refusals: [
-      {
-        kind: 'resourceBlocked',
-        ownerPackageId: 'core',
-        ownerResourceId: 'md_Root',
-        blocker: { cause: { kind: 'mountPathUnresolved' } },
+    value: {
+      reason: {
+        kind: 'expansionFailed',
+        blockers: [{ packageId: 'core', resourceId: 'md_Root', cause: { kind: 'mountPathUnresolved' } }],
       },
-    ],
+    },
   })
-  expect(judged.kind === 'success' && judged.refusals?.[0]?.result).toBe(judged.kind === 'success' && judged.value)
   expect(NamespaceDeployProperties.forPackageRoot(scope, resource)).toBe(judged)
 })
 

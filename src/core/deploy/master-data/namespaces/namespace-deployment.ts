@@ -11,8 +11,8 @@ import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schem
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { Result } from '#core/values/result.ts'
-import { type ExplainedResult, explainedBy, type UnreadableRows } from './build-refusals.ts'
+import { Result, type Success } from '#core/values/result.ts'
+import type { UnreadableRows } from './build-refusals.ts'
 import type {
   NamelessNamespace,
   NamespaceDeployment,
@@ -29,7 +29,7 @@ import {
 
 type OfPackage = { readonly project: Project; readonly catalog: Catalog; readonly pkg: Package }
 
-const packageRootDeployments = new WeakChainCache<ExplainedResult<NamespaceDeployment>>()
+const packageRootDeployments = new WeakChainCache<Success<NamespaceDeployment> | UnreadableRows>()
 
 const NAME_PARAMETER = BindingParameterPath.trusted(NAME_FIELD)
 
@@ -39,7 +39,7 @@ export const NamespaceDeployProperties = {
   forPackageRoot(
     { catalog, ...ofPackage }: OfPackage,
     { id }: Pick<MasterDataResource, 'id'>,
-  ): ExplainedResult<NamespaceDeployment> {
+  ): Success<NamespaceDeployment> | UnreadableRows {
     const bound = sentRevision(ofPackage.project, ofPackage.pkg)
     const { project, pkg } = bound
     const root =
@@ -49,8 +49,7 @@ export const NamespaceDeployProperties = {
       const resolver = deployInstanceResolverFor(pkg, project)
       if (resolver.kind === 'failure') return resolver
       const scope = buildScopeOf({ pkg, project, catalog })
-      const deployment = NamespaceDeployProperties.forRoot(root, { scope, instanceResolver: resolver.value })
-      return { ...Result.success(deployment), ...explainedBy(pkg.id, root.id, deployment) }
+      return Result.success(NamespaceDeployProperties.forRoot(root, { scope, instanceResolver: resolver.value }))
     })
   },
 

@@ -6,7 +6,6 @@ import type { ParameterBindingError } from '#core/transforms/binding-checks/bind
 import type { ProgramPlacementRefusal } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 export type NamespaceProperties = {
   /** By the names that the backend's templates use; the namespace's own name is `Name`. */
@@ -57,17 +56,3 @@ export type NamespaceDeployment =
 
 /** A build that stops before it has rows. */
 export type RefusedRootBuild = { readonly kind: 'refused'; readonly error: BuildRefusalError | ApplicationError }
-
-/** Names the resource to repair so that a root can be built. Compared by the identity of its result and its cause. */
-export type MasterDataBuildRefusal = {
-  readonly rootPackageId: PackageId
-  readonly rootResourceId: MasterDataResourceId
-  /** The judgement or build that it explains. */
-  readonly result: BindingRefusedNamespace | NamespaceNotBuilt | RefusedRootBuild
-  readonly ownerPackageId: PackageId
-  readonly ownerResourceId: MasterDataResourceId
-} & (
-  | { readonly kind: 'programRefused'; readonly cause: ProgramPlacementRefusal }
-  | { readonly kind: 'resourceBlocked'; readonly blocker: BuildBlocker }
-  | { readonly kind: 'expansionRefused'; readonly cause: ExpansionFailure }
-)
