@@ -1,24 +1,51 @@
 /** Examples that a game programmer copies. Each is left out where it would not compile as it stands. */
-import { toCamelCase } from '#codegen/csharp-text/identifiers.ts'
+import { qualifyTypeName, renderCSharpIdentifier, toCamelCase } from '#codegen/csharp-text/identifiers.ts'
 import { CANCELLATION_PARAMETER, KVX_PARAMETER, SESSION_PARAMETER } from '#codegen/csharp-text/signatures.ts'
 import {
   binderSurfaceNames,
   collectionAxisMethodNames,
   handlerSurfaceNames,
 } from '#codegen/csharp-text/surface-names.ts'
+import type { GeneratedProjectArtifacts } from '#codegen/emit/run/generation-outcome.ts'
 import { parentScopesOf } from '#codegen/templates/records/binder.ts'
-import { LocalNames, planGeneratedMethodUsage, type UsageArgument } from './parameters.ts'
-import { type GeneratedUsageContext, hasIdentitySurface } from './usage-context.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { exampleArgumentsOf, LocalNames, planGeneratedMethodUsage, type UsageArgument } from './parameters.ts'
+import { type GeneratedUsageContext, hasIdentitySurface, recordContextsOf, usageContextOf } from './usage-context.ts'
 
 export type UsageSnippet =
   | { readonly id: 'single' | 'collection'; readonly code: string }
+  /** `name` is that of the method. */
+  | { readonly id: 'action'; readonly code: string; readonly name: string }
   /** The component is named in the steps for the Inspector, too. */
   | { readonly id: 'unity'; readonly code: string; readonly listHandlerTypeName: string }
 
 export const usageSnippets = (context: GeneratedUsageContext): readonly UsageSnippet[] =>
-  [buildSingleSnippet(context), buildCollectionSnippet(context), buildUnitySnippet(context)].filter(
-    (snippet) => snippet !== undefined,
-  )
+  [
+    buildSingleSnippet(context),
+    buildCollectionSnippet(context),
+    buildUnitySnippet(context),
+    ...actionSnippets(context, plain),
+  ].filter((snippet) => snippet !== undefined)
+
+/** All that the game does with a table. What players have of its rows may have actions, and no table of its own. */
+export const usageOfTable = (
+  artifacts: GeneratedProjectArtifacts,
+  project: Project,
+  type: PackageTypeKey,
+): readonly UsageSnippet[] => {
+  const own = usageContextOf(artifacts, type)
+  return [
+    ...(own === undefined ? [] : usageSnippets(own)),
+    // Whoever copies the examples of a table has the namespace of its own type alone at hand.
+    ...recordContextsOf(artifacts, project, type).flatMap((context) => actionSnippets(context, qualifyTypeName)),
+  ]
+}
+
+/** How an example names a class of the type. */
+type NameOfClass = (namespace: string, name: string) => string
+
+const plain: NameOfClass = (_, name) => name
 
 const CALLER_NAMES = ['kvx', 'session', 'Debug']
 
@@ -27,23 +54,76 @@ const declarationsOf = (usage: readonly UsageArgument[]): readonly string[] =>
 
 const argumentsOf = (usage: readonly UsageArgument[]): string => usage.map(({ argument }) => argument).join(', ')
 
-/** How one row is opened by its id. */
-function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
+/** How the rows of an example come about. */
+type OpenedRows = {
+  /** The local with the row, or with the list. */
+  readonly name: string
+  readonly declarations: readonly string[]
+  readonly call: string
+}
+
+function openedRow(context: GeneratedUsageContext, nameOf: NameOfClass): OpenedRows | undefined {
   const { binder } = context.binder.files
   // Whoever opens it has to select a parent row first.
   if (!hasIdentitySurface(context) || parentScopesOf(binder).length > 0) return undefined
-  const { typeName } = binder
+  const { typeName, namespace } = binder
   const locals = new LocalNames(CALLER_NAMES)
-  const row = locals.take(toCamelCase(typeName), 'Row')
+  const name = locals.take(toCamelCase(typeName), 'Row')
   const usage = planGeneratedMethodUsage(binder.createAsyncParameters, context, locals)
-  if (usage === undefined) return undefined
-  const declarations = declarationsOf(usage)
+  return (
+    usage && {
+      name,
+      declarations: declarationsOf(usage),
+      call: `await ${nameOf(namespace, binderSurfaceNames(typeName).binder)}.CreateAsync(${argumentsOf(usage)})`,
+    }
+  )
+}
+
+/** By the first list, or from assets where there is none. */
+function openedList(
+  context: GeneratedUsageContext,
+  nameOf: NameOfClass,
+):
+  | (OpenedRows & { readonly row: string; readonly method: string; readonly subscribe: string | undefined })
+  | undefined {
+  const { binder, collection } = context.binder.files
+  if (collection === undefined || !hasIdentitySurface(context) || !context.roles.has('binderCollection')) {
+    return undefined
+  }
+  const { typeName, namespace } = binder
+  const locals = new LocalNames(CALLER_NAMES)
+  const [section] = collection.sections
+  const names = section && collectionAxisMethodNames(section.side, section.qualifier)
+  if (names === undefined && collection.overlayMount?.kind !== 'mountable') return undefined
+  const method = names?.create ?? 'CreateFromOverlayAsync'
+  const name = locals.take(`${toCamelCase(typeName)}s`, 'Collection')
+  const row = locals.take(toCamelCase(typeName), 'Row')
+  const parameters = [KVX_PARAMETER, SESSION_PARAMETER, ...collection.constructorParameters, CANCELLATION_PARAMETER]
+  const usage = planGeneratedMethodUsage(parameters, context, locals)
+  return (
+    usage && {
+      name,
+      row,
+      method,
+      subscribe: names?.subscribe,
+      declarations: declarationsOf(usage),
+      call: `await ${nameOf(namespace, binderSurfaceNames(typeName).collection)}.${method}(${argumentsOf(usage)})`,
+    }
+  )
+}
+
+/** How one row is opened by its id. */
+function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
+  const opened = openedRow(context, plain)
+  if (opened === undefined) return undefined
+  const { typeName } = context.binder.files.binder
+  const { name: row, declarations, call } = opened
   return {
     id: 'single',
     code: [
       `// Fetch one ${typeName} by id and subscribe to changes.`,
       ...(declarations.length === 0 ? [''] : declarations),
-      `var ${row} = await ${binderSurfaceNames(typeName).binder}.CreateAsync(${argumentsOf(usage)});`,
+      `var ${row} = ${call};`,
       '',
       `// ${row}.{Property} reads the current value.`,
       `Debug.Log($"${typeName}: {${row}.Id}");`,
@@ -59,31 +139,19 @@ function buildSingleSnippet(context: GeneratedUsageContext): UsageSnippet | unde
   }
 }
 
-/** How all rows are read: by the first list, or from assets where there is none. */
+/** How all rows are read. */
 function buildCollectionSnippet(context: GeneratedUsageContext): UsageSnippet | undefined {
-  const { binder, collection } = context.binder.files
-  if (collection === undefined || !hasIdentitySurface(context) || !context.roles.has('binderCollection')) {
-    return undefined
-  }
-  const { typeName } = binder
-  const [section] = collection.sections
-  const names = section && collectionAxisMethodNames(section.side, section.qualifier)
-  if (names === undefined && collection.overlayMount?.kind !== 'mountable') return undefined
-  const method = names?.create ?? 'CreateFromOverlayAsync'
-  const locals = new LocalNames(CALLER_NAMES)
-  const rows = locals.take(`${toCamelCase(typeName)}s`, 'Collection')
-  const row = locals.take(toCamelCase(typeName), 'Row')
-  const parameters = [KVX_PARAMETER, SESSION_PARAMETER, ...collection.constructorParameters, CANCELLATION_PARAMETER]
-  const usage = planGeneratedMethodUsage(parameters, context, locals)
-  if (usage === undefined) return undefined
-  const declarations = declarationsOf(usage)
+  const opened = openedList(context, plain)
+  if (opened === undefined) return undefined
+  const { typeName } = context.binder.files.binder
+  const { name: rows, row, method, subscribe, declarations, call } = opened
   return {
     id: 'collection',
     code: [
       `// Read ${typeName} rows using ${method}.`,
       ...declarations,
       '',
-      `var ${rows} = await ${binderSurfaceNames(typeName).collection}.${method}(${argumentsOf(usage)});`,
+      `var ${rows} = ${call};`,
       '',
       `foreach (var ${row} in ${rows})`,
       '{',
@@ -94,12 +162,35 @@ function buildCollectionSnippet(context: GeneratedUsageContext): UsageSnippet | 
       `${rows}.ItemRemoved += ${row} => { /* a row disappeared */ };`,
       '',
       // Assets do not change while the game runs.
-      ...(names === undefined ? [] : [`${rows}.${names.subscribe}();`, '']),
+      ...(subscribe === undefined ? [] : [`${rows}.${subscribe}();`, '']),
       `// Keep ${rows} in a field and dispose it when the subscriber is destroyed:`,
       `// ${rows}.Dispose();`,
     ].join('\n'),
   }
 }
+
+/** How the game calls each action of a row. */
+const actionSnippets = (context: GeneratedUsageContext, nameOf: NameOfClass): readonly UsageSnippet[] =>
+  context.binder.files.binder.delegatedActionMethods.flatMap((method): readonly UsageSnippet[] => {
+    const { methodName: name } = method
+    const call = `${renderCSharpIdentifier(name)}(${exampleArgumentsOf(method.exposedParameters).join(', ')})`
+    const row = openedRow(context, nameOf)
+    if (row !== undefined) {
+      const code = [...row.declarations, `using var ${row.name} = ${row.call};`, `await ${row.name}.${call};`]
+      return [{ id: 'action', name, code: code.join('\n') }]
+    }
+    const list = openedList(context, nameOf)
+    if (list === undefined) return []
+    const code = [
+      ...list.declarations,
+      `using var ${list.name} = ${list.call};`,
+      `foreach (var ${list.row} in ${list.name})`,
+      '{',
+      `    await ${list.row}.${call};`,
+      '}',
+    ]
+    return [{ id: 'action', name, code: code.join('\n') }]
+  })
 
 /** How a script joins in with the component that shows a list by itself. */
 function buildUnitySnippet(context: GeneratedUsageContext): UsageSnippet | undefined {

@@ -5,8 +5,12 @@ import type { KeyScalar } from '#codegen/csharp-text/types.ts'
 import type { PackageScripts, PlannedBinder } from '#codegen/emit/plan/package-plans.ts'
 import { resolveDeclarationEmission, typePreviewFiles } from '#codegen/emit/run/artifacts.ts'
 import type { GeneratedProjectArtifacts } from '#codegen/emit/run/generation-outcome.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { boundUserDataResources } from '#core/model/bound-resources/bound-resources.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** What an example may name: the classes of one type that were written, and the structs around ids. */
 export type GeneratedUsageContext = {
@@ -39,6 +43,36 @@ export function usageContextOf(
     wrapperScalars: cachedCompute(scalarsOfRuns, artifacts, wrapperScalarsOf),
   }
 }
+
+/**
+ * Types that no table shows, whose records belong to the rows of this one: with that of the stage in which a player is,
+ * stages end. The artifacts are those of the project.
+ */
+export function recordContextsOf(
+  artifacts: GeneratedProjectArtifacts,
+  project: Project,
+  type: PackageTypeKey,
+): readonly GeneratedUsageContext[] {
+  const recordTypes = Array.from(project, ({ id }) => requirePackage(project, id)).flatMap((bound) => {
+    const typeOf = (mount: MountPath | undefined) =>
+      mount && bound.resolveMountPathToTypeResolution(mount)?.resolution.canonicalType
+    return boundUserDataResources(bound.pkg.structure).flatMap((resource) => {
+      const row = typeOf(resource.ownLinkedMaster?.effectiveMountPath())
+      const record = typeOf(resource.effectiveMountPath())
+      return row && record && PackageTypeKey.equals(row, type) ? [record] : []
+    })
+  })
+  return Array.from(new Map(recordTypes.map((one) => [PackageTypeKey.toKeyString(one), one])).values()).flatMap(
+    (one) => {
+      const context = PackageTypeKey.equals(one, type) ? undefined : usageContextOf(artifacts, one)
+      return context === undefined || hasTable(context) ? [] : [context]
+    },
+  )
+}
+
+const hasTable = ({ binder: { files } }: GeneratedUsageContext): boolean =>
+  files.collection?.sections.some(({ side }) => side === 'master') === true ||
+  files.collection?.overlayMount?.kind === 'mountable'
 
 const scalarsOfRuns = new WeakMap<GeneratedProjectArtifacts, ReadonlyMap<string, KeyScalar>>()
 

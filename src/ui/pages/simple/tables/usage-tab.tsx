@@ -1,6 +1,5 @@
 import { Check, Copy } from 'lucide-react'
-import { type UsageSnippet, usageSnippets } from '#codegen/emit/usage/snippets.ts'
-import { usageContextOf } from '#codegen/emit/usage/usage-context.ts'
+import { type UsageSnippet, usageOfTable } from '#codegen/emit/usage/snippets.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
@@ -18,8 +17,7 @@ type UsageTabProps = ShownTable & {
 export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps) {
   const t = useTranslate()
   const { last } = useCodeGenerator()
-  const context = last?.outcome.kind === 'success' ? usageContextOf(last.outcome.artifacts, rowType) : undefined
-  const snippets = context === undefined ? [] : usageSnippets(context)
+  const snippets = last?.outcome.kind === 'success' ? usageOfTable(last.outcome.artifacts, last.project, rowType) : []
   // Without code comes first.
   const ordered = snippets.toSorted((a, b) => Number(b.id === 'unity') - Number(a.id === 'unity'))
   return (
@@ -43,7 +41,7 @@ export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps)
         {last === undefined && <LoadingSpinner variant="inline" label={t('pages:codegen.preparing')} />}
         {last !== undefined && snippets.length === 0 && <p className="text-muted">{t('pages:simple.usage.none')}</p>}
         {ordered.map((snippet) => (
-          <Snippet key={snippet.id} snippet={snippet} />
+          <Snippet key={snippet.code} snippet={snippet} />
         ))}
       </main>
     </>
@@ -52,16 +50,21 @@ export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps)
 
 function Snippet({ snippet }: { readonly snippet: UsageSnippet }) {
   const t = useTranslate()
-  const title = t(`pages:simple.usage.snippet.${snippet.id}`)
+  const { id } = snippet
+  const title =
+    id === 'action'
+      ? t('pages:simple.usage.snippet.action', { name: snippet.name })
+      : t(`pages:simple.usage.snippet.${id}`)
+  const testId = id === 'action' ? `${id}-${snippet.name}` : id
   return (
     <section
       aria-label={title}
-      data-testid={`simple-usage-snippet-${snippet.id}`}
+      data-testid={`simple-usage-snippet-${testId}`}
       className="flex max-w-160 flex-col gap-2"
     >
       <div className="flex items-center justify-between gap-2">
         <h2 className="font-semibold">{title}</h2>
-        <Button size="small" onClick={() => copyToClipboard(snippet.code)} testId={`simple-usage-copy-${snippet.id}`}>
+        <Button size="small" onClick={() => copyToClipboard(snippet.code)} testId={`simple-usage-copy-${testId}`}>
           <Copy aria-hidden="true" />
           {t('common:menu.copy')}
         </Button>
