@@ -3,7 +3,9 @@ import { type CommandProject, loadProjectForCommand } from '#cli/frame/project/l
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import type { ProjectCommandInput } from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
+import { broughtCodeBetween } from '#core/editing/packages/brought-code.ts'
 import { changeRemotePackage, type RemoteInstallRequest } from '#core/editing/packages/remote-change.ts'
+import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { detectNewDependenciesNotInProject } from '#core/model/project/edits/dependency-changes.ts'
 import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
@@ -59,6 +61,7 @@ async function installRemoteForCommand(
     failureMessage: `Installed ${installedPackageId} but could not save the project`,
   })
   const rangeWarnings = await unmetRangeWarnings(project, edited)
+  const codeWarnings = await broughtCodeWarnings(project, edited)
   return Result.map(saved, ({ diagnostics, writtenPins }) => {
     const otherPins = writtenPins.filter(({ packageId }) => packageId !== installedPackageId)
     const pinnedTo = pinText(lockEntry)
@@ -82,6 +85,7 @@ async function installRemoteForCommand(
         ...cliDiagnostics(changed.value.diagnostics),
         ...(pinOnly ? [] : unfetchedDependencyWarnings(project, edited)),
         ...rangeWarnings,
+        ...codeWarnings,
         ...diagnostics,
       ],
     }
@@ -105,6 +109,14 @@ async function unmetRangeWarnings(before: Project, after: Project): Promise<read
     .flatMap(({ id }) => declaredRangesNotMet(after, id).map((range) => ({ id, range })))
   // Most installations have none of these, and need no words for them.
   return faults.length === 0 ? [] : (await import('./range-warnings.ts')).rangeWarnings(faults, after)
+}
+
+/** Who adds a package should know before others open the Unity project. */
+async function broughtCodeWarnings(before: Project, after: Project): Promise<readonly CliDiagnostic[]> {
+  const brought = broughtCodeBetween(before, after)
+  if (brought.length === 0) return []
+  const { translateFindings } = await import('#core/messages/findings/english-findings.ts')
+  return brought.map((one) => ({ severity: 'warning', message: foreignCodeLine(one, translateFindings) }))
 }
 
 /** What exactly a pin fetches. */

@@ -59,6 +59,17 @@ const pinsOf = (projectDir: string): readonly string[] =>
     (entry: { packageId: string }) => entry.packageId,
   )
 
+test('C# that comes with a package is named once', async () => {
+  servers.publish({ ...manifest({ id: 'hats', name: 'Hats' }), 'code-templates/Hats.cs.njk': 'class Hats { }' })
+  const { out: projectDir } = await run('project', 'create', folder, '--name', 'duel')
+  const add = () => run('package', 'add', '--dir', projectDir, '--npm', 'hats')
+  expect(await add()).toMatchObject({
+    status: 0,
+    err: '[warning] Hats brings C# that runs in the game and in the Unity editor: Hats.cs',
+  })
+  expect(await add()).toMatchObject({ status: 0, err: '' })
+})
+
 test('a new game gets a package, opens without network, and loses the package again', async () => {
   servers.publish(manifest({ id: 'items', name: 'Items', dependencies: { base: 'github:acme/base@^1.0.0' } }))
   const commitSha = servers.tag('acme/base', 'v1.0.0', manifest({ id: 'base', name: 'Base' }))

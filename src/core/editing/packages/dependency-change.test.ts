@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
-import { buildProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { dependencyChangeOf, packageLoadFailure } from './dependency-change.ts'
 
 const pinOf = (packageId: string, version: string): ProjectLockEntry => ({
@@ -25,6 +25,20 @@ test('a change brings new pins in the place of old ones and names what is missin
   expect(change.newDependenciesNotInProject).toMatchObject([
     { dependentName: 'shop', dependencies: [{ packageId: 'text' }] },
   ])
+})
+
+test('a change names C# of strangers that is new or different', () => {
+  const hats = (from: 'npm' | 'project', ...texts: readonly string[]) => ({
+    from,
+    codeTemplates: texts.map((templateSource, index) => ({ outputFileName: `Hats${index}.cs`, templateSource })),
+  })
+  const brought = (before: ShortProject, after: ShortProject) =>
+    dependencyChangeOf({ before: buildProject(before), after: buildProject(after), lockEntries: [] }).broughtCode
+  const named = (...files: readonly string[]) => [{ packageName: 'hats', files }]
+  expect(brought({}, { hats: hats('npm', 'a', 'b') })).toEqual(named('Hats0.cs', 'Hats1.cs'))
+  expect(brought({ hats: hats('npm', 'a', 'b') }, { hats: hats('npm', 'a', 'c') })).toEqual(named('Hats1.cs'))
+  expect(brought({ hats: hats('npm', 'a', 'b') }, { hats: { ...hats('npm', 'a'), version: '2.0.0' } })).toEqual([])
+  expect(brought({}, { hats: hats('project', 'a') })).toEqual([])
 })
 
 test('every reason why a folder could not be read is told', () => {

@@ -1,4 +1,5 @@
 import type { PackageLoadFailure } from '#core/contract/package-channels.ts'
+import type { BroughtCode } from '#core/messages/packages/foreign-code.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import {
   type DependenciesNotInProject,
@@ -9,12 +10,15 @@ import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
+import { broughtCodeBetween } from './brought-code.ts'
 
 /** What an installation or an update hands over to be committed. */
 export type DependencyChange = {
   readonly editedProject: Project
   readonly lockEntries: readonly ProjectLockEntry[]
   readonly warnings: readonly Diagnostic[]
+  /** What will run on the computers of the team from now on. */
+  readonly broughtCode: readonly BroughtCode[]
   readonly newDependenciesNotInProject: readonly DependenciesNotInProject[]
 }
 
@@ -38,6 +42,7 @@ export const dependencyChangeOf = ({
   editedProject: after,
   lockEntries: ProjectLock.entriesAfterEdit({ before, after, lockEntries, newLockEntries: recordedLockEntries }),
   warnings: diagnostics,
+  broughtCode: broughtCodeBetween(before, after),
   newDependenciesNotInProject: detectNewDependenciesNotInProject(before, after),
 })
 

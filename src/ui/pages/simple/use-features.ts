@@ -74,6 +74,7 @@ async function updateFeature(shown: Project, feature: Feature | undefined): Prom
   if (plan === undefined) return null
   const { targetPackageId: ownerId, knownDefaultBranchHead } = plan
   const updated = await updateDependency({ ownerId, packageId, knownDefaultBranchHead })
+  if (updated?.kind === 'success') showAdditionWarnings(updated.value)
   return updated && Result.map(updated, ({ outcome }) => ({ isNewer: outcome.kind === 'updated' }))
 }
 

@@ -45,6 +45,7 @@ export function mapUpdateDependencyResult(
       editedProject: before,
       lockEntries,
       warnings: diagnostics,
+      broughtCode: [],
       newDependenciesNotInProject: [],
       outcome: data,
     })

@@ -21,6 +21,9 @@ test.each([
   ['github.com/studio/guilds.git', 'studio/guilds', '', ''],
   [' https://github.com/studio/kit/tree/main/packages/loot%20box/ ', 'studio/kit', 'packages/loot box', ''],
   ['https://github.com/studio/kit/tree/v1.4.0/loot', 'studio/kit', 'loot', 'v1.4.0'],
+  ['https://github.com/studio/kit/releases/tag/v1.2.0', 'studio/kit', '', 'v1.2.0'],
+  ['https://github.com/studio/kit/releases', 'studio/kit', '', ''],
+  ['https://github.com/studio/kit/blob/main/packages/core/package.json', 'studio/kit', 'packages/core', ''],
   [`https://github.com/studio/kit/commit/${commit}`, 'studio/kit', '', commit],
 ])('the address %s fills the fields', (text, repository, folder, version) => {
   const fields = { repository: text, folder: '', version: '' }

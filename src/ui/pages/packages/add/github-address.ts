@@ -30,8 +30,18 @@ function readGitHubAddress(text: string): GitHubFields | undefined {
   if (owner === undefined || repo === undefined) return undefined
   const repository = `${owner}/${repo.replace(/\.git$/, '')}`
   const version = /^(?:main|master)$/.test(named) ? '' : named
-  if (view === 'commit') return { repository, folder: '', version }
-  return view === 'tree' ? { repository, folder: folders.join('/'), version } : { repository, folder: '', version: '' }
+  switch (view) {
+    case 'commit':
+      return { repository, folder: '', version }
+    case 'tree':
+      return { repository, folder: folders.join('/'), version }
+    case 'blob':
+      return { repository, folder: folders.slice(0, -1).join('/'), version }
+    case 'releases':
+      return { repository, folder: '', version: named === 'tag' ? folders.join('/') : '' }
+    default:
+      return { repository, folder: '', version: '' }
+  }
 }
 
 function decoded(segment: string): string {
