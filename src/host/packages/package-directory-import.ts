@@ -5,7 +5,6 @@ import type { PackageLoadFailure, PackageLoadReply } from '#core/contract/packag
 import type { MessageTexts } from '#core/contract/project-channels.ts'
 import type { TextBelow } from '#core/messages/text-key.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
-import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
 import { parseDependencySpec } from '#core/model/persistence/package-manifest.ts'
 import { refusalText } from '#core/values/errors/refusal-text.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
@@ -13,6 +12,7 @@ import { Result } from '#core/values/result.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { isInside, statusOf } from '#host/files/guarded-file.ts'
 import { ReadBoundary } from '#host/files/read-boundary.ts'
+import type { ProjectLoadDiagnostic } from '#host/packages/load-diagnostics.ts'
 import { isSameFileName, listFolder } from './package-folder/folder-rules.ts'
 import { readPackageFolder } from './package-folder/read-package-folder.ts'
 import { type PackagesFolder, readPackagesFolder, type StoredPackage } from './package-folder/read-packages-folder.ts'
@@ -92,7 +92,7 @@ function canonicalPathOf(path: string): string | undefined {
 }
 
 async function load({ packageDir, parentDir }: AcceptedSelection, catalog: Catalog): Promise<PackageLoadReply> {
-  const entries = listFolder(parentDir, 'packages folder')
+  const entries = listFolder(parentDir)
   if (entries.kind === 'failure') return failed([loadFailureOf(entries.error)])
   const folder = readPackagesFolder(parentDir, entries.value)
   const { packageDtos } = folder

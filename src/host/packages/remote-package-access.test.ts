@@ -102,7 +102,7 @@ test('links of a repository keep out only the packages that they are parts of', 
   }
   expect(await fetch()).toMatchObject({ value: { package: { id: 'items' } } })
   expect(readdirSync(join(cacheRoot, 'git/acme/game/1.0.0', commitSha, 'packages/roles'))).toEqual(['package.json'])
-  const message = 'Failed to read packages/roles/instances: A package cannot hold symbolic links'
+  const message = expect.stringMatching(/^packages\/roles\/instances .* A package cannot hold symbolic links$/)
   expect(await fetch('packages/roles')).toMatchObject({ error: { errors: [{ message }] } })
 })
 

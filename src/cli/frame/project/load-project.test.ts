@@ -63,14 +63,16 @@ test('a save deletes nothing that its command never showed', async () => {
   const loaded = Result.unwrap(await load())
   const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
   expect(saved).toMatchObject({ error: { code: 'CLI_PROJECT_SAVE_FAILED' } })
-  expect(saved).toMatchObject({ error: { message: expect.stringContaining('notes.txt is not part of the project') } })
+  expect(saved).toMatchObject({ error: { message: expect.stringContaining('notes.txt. The next save removes them') } })
   expect(filesIn(projectDir)).toEqual(files)
 
   const refused = await load({ refuseIncomplete: true })
   expect(refused).toMatchObject({
     error: {
       code: 'CLI_PROJECT_INCOMPLETE',
-      message: expect.stringMatching(/loaded with 1 diagnostic\(s\), .*\n {2}\[warning\] notes\.txt is not part/),
+      message: expect.stringMatching(
+        /loaded with 1 diagnostic\(s\), .*\n {2}\[warning\] .* notes\.txt\. The next save/,
+      ),
       detail: [{ code: 'stray_entries', severity: 'warning' }],
     },
   })
@@ -87,12 +89,12 @@ test.each<[string, () => void, RegExp]>([
   [
     'a folder without its manifest',
     () => rmSync(join(projectDir, 'packages/season/package.json')),
-    /has no package\.json file\n.*packages\/season has no package\.json\. Restore the file, or delete the folder/,
+    /packages\/season has no package\.json\. Restore the file, or delete the folder[^\n]*$/,
   ],
   [
     'a row under another name',
     () => renameSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'copy.json')),
-    /doesn't match the instance it holds.*\n.*\/copy\.json should be called row_master\.json\./,
+    /^Could not load the project .*:\n.*\/copy\.json should be called row_master\.json\.[^\n]*$/,
   ],
   [
     'a change of a row that names another one',
@@ -107,12 +109,12 @@ test.each<[string, () => void, RegExp]>([
   [
     'a package whose ID was changed in its manifest alone',
     () => rewrite('packages/roles/package.json', '"id": "roles"', '"id": "ranks"'),
-    /^Could not load the project .*:\n.*\n.*\/package\.json as "roles"\. Change its ID to "roles"\.$/,
+    /^Could not load the project .*:\n.*\/package\.json as "roles"\. Change its ID to "roles"\.$/,
   ],
   [
     'a newer format',
     () => writeFileSync(join(projectDir, 'project.json'), '{"schemaVersion": 2}'),
-    /newer version \(schema 2\)\n.*Update KVX Varn, then open the project again\./,
+    /newer version .*Update KVX Varn, then open the project again\.$/,
   ],
   [
     'an interrupted save',
@@ -122,7 +124,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a damaged manifest of a package that others need',
     () => writeFileSync(join(projectDir, 'packages/roles/package.json'), '{'),
-    /^Could not load the project .*:\n.*roles\/package\.json is not valid JSON: [^\n]*\n {2}Correct each file, or restore it/,
+    /^Could not load the project .*:\n.*roles\/package\.json is damaged\. [^\n]*$/,
   ],
 ])('%s is told with its place and the way out', async (_, damage, message) => {
   damage()
@@ -131,7 +133,7 @@ test.each<[string, () => void, RegExp]>([
 
 test('nobody is asked to correct or restore a file that another program holds', async () => {
   const failed = await whileHeld(join(projectDir, 'packages/roles/package.json'), load)
-  const message = /roles\/package\.json: EBUSY[^\n]*\n {2}Close the programs that use it[^\n]*$/
+  const message = /roles\/package\.json could not be read\. Check that .* EBUSY[^\n]*$/
   expect(failed).toMatchObject({ error: { message: expect.stringMatching(message) } })
 })
 

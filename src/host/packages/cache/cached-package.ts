@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { normalizeVersion, type Package } from '#core/model/packages/package.ts'
-import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
+import type { ProjectLoadDiagnostic } from '#host/packages/load-diagnostics.ts'
 import { notRead } from '#host/packages/package-folder/folder-rules.ts'
 import { ENTRY_NAMES } from '#host/packages/package-folder/package-folder-reader.ts'
 import { readPackageFolder } from '#host/packages/package-folder/read-package-folder.ts'
@@ -45,7 +45,7 @@ export async function loadCachedPackage(request: CachedPackageRequest): Promise<
   const link = marker.value?.links?.find((path) => isPartOfPackage(path, segments))
   if (link !== undefined) {
     const refusal = new Error('A package cannot hold symbolic links')
-    return { kind: 'failed', errors: [notRead(link, `Failed to read ${link}`, refusal)], warnings: [] }
+    return { kind: 'failed', errors: [notRead(link, refusal)], warnings: [] }
   }
   const packageDir = join(packageCacheDir, ...segments)
   const manifest = readPackageManifest(packageDir, 'published')

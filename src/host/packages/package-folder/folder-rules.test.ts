@@ -8,17 +8,16 @@ test.each([
   ['EIO', 'notRead', '/duel'],
 ])('a path that cannot be read with %s is told as "%s"', (code, key, path) => {
   const error = Object.assign(new Error(`${code}: no`), { code, path: '/duel/packages/game/types' })
-  expect(notRead('/duel', 'Failed to read /duel', error)).toMatchObject({
+  expect(notRead('/duel', error)).toMatchObject({
     kind: 'io_error',
     paths: [path],
-    message: `Failed to read /duel: ${code}: no`,
     localization: { messageKey: `validation:adapters.project.load.${key}` },
   })
 })
 
 test('a file that is too large is told with what may be read', () => {
   const error = new FileTooLargeError('too large', 1024)
-  expect(notRead('/duel/a.njk', 'Failed to read /duel/a.njk', error)).toMatchObject({
+  expect(notRead('/duel/a.njk', error)).toMatchObject({
     localization: {
       messageKey: 'validation:adapters.project.load.fileTooLarge',
       params: { path: '/duel/a.njk', limit: '1024' },

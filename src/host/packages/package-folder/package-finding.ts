@@ -1,18 +1,18 @@
-import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
+import type { ProjectLoadDiagnostic } from '#host/packages/load-diagnostics.ts'
 
-/** What a package consists of, in the order in which its problems are told, with the word for one part. */
-export const PACKAGE_PARTS = {
-  package: 'package manifest',
-  domainTypes: 'domain type',
-  instances: 'instance',
-  actionTransforms: 'action transform',
-  uiComponents: 'UI component',
-  codeTemplates: 'code template',
-  masterDataResources: 'master data resource',
-  userDataResources: 'user data resource',
-} as const
+/** What a package consists of, in the order in which its problems are told. */
+export const PACKAGE_PARTS = [
+  'package',
+  'domainTypes',
+  'instances',
+  'actionTransforms',
+  'uiComponents',
+  'codeTemplates',
+  'masterDataResources',
+  'userDataResources',
+] as const
 
-export type PackagePart = keyof typeof PACKAGE_PARTS
+export type PackagePart = (typeof PACKAGE_PARTS)[number]
 
 export type PackageFinding = {
   readonly part: PackagePart

@@ -110,9 +110,8 @@ test.each<[string, () => void, readonly string[]]>([
       edit('domain-types/dt_Item.json', '",', '",,')
     },
     [
-      'The domain type ./domain-types/dt_Item.json is not valid JSON: ',
-      `The instance ./${ROWS}/row_sword.json holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in ` +
-        'this file, then open the project again.',
+      './domain-types/dt_Item.json is damaged.',
+      `./${ROWS}/row_sword.json holds both sides of a merge conflict (<<<<<<<). Resolve the conflict in this file.`,
     ],
   ],
   [
@@ -125,8 +124,8 @@ test.each<[string, () => void, readonly string[]]>([
       write('code-templates/Shop.cs.njk', '<<<<<<< HEAD\n=======\n>>>>>>> theirs\n')
     },
     [
-      'The code template ./code-templates/Shop.cs.njk holds both sides of a merge conflict ("<<<<<<<"). ',
-      'The Lua script ./master-data/md_start/script.lua holds both sides of a merge conflict ("<<<<<<<"). ',
+      './code-templates/Shop.cs.njk holds both sides of a merge conflict',
+      './master-data/md_start/script.lua holds both sides of a merge conflict',
     ],
   ],
   [
@@ -138,17 +137,17 @@ test.each<[string, () => void, readonly string[]]>([
       move('master-data/md_items', 'master-data/items')
     },
     [
-      'File name "item.json" doesn\'t match type id "dt_Item" (expected: "dt_Item.json")',
-      'File name "sword.json" doesn\'t match the instance it holds (expected: "row_sword.json")',
-      'File name "at_Grant.json" doesn\'t match action transform ID "at_grant" (expected: "at_grant.json")',
-      'Directory name "items" doesn\'t match resource id "md_items"',
+      './domain-types/item.json should be called dt_Item.json',
+      `./${ROWS}/sword.json should be called row_sword.json`,
+      './action-transforms/at_Grant.json should be called at_grant.json',
+      'The folder ./master-data/items holds the resource "md_items"',
     ],
   ],
   [
     'a resource with an empty ID, after which no folder can be named',
     () => edit('master-data/md_items/resource.json', '"md_items"', '""'),
     [
-      'The master data resource for shop/ItemModel ./master-data/md_items/resource.json cannot be read: ["id"]: "" was ',
+      './master-data/md_items/resource.json cannot be read. Correct the file or restore it from a backup. Details: ["id"]',
     ],
   ],
   [
@@ -162,11 +161,11 @@ test.each<[string, () => void, readonly string[]]>([
       write(`${ROWS}/inner/e.json`, row)
     },
     [
-      'Instance JSON "a.json" must be inside an authored or overlay type directory',
-      'Instance owner directory "base" does not name a package',
-      'Instance type directory "Item list" does not name a domain type',
-      'Nested directory "inner" is not valid inside an instance type directory',
-      'Unknown instance kind directory "drafts"',
+      './instances/a.json does not belong there',
+      './instances/authored/base does not belong there',
+      './instances/authored/p-base/Item list does not belong there',
+      `./${ROWS}/inner does not belong there`,
+      './instances/drafts does not belong there',
     ],
   ],
   [
@@ -175,10 +174,7 @@ test.each<[string, () => void, readonly string[]]>([
       write('domain-types/old/dt_Old.json', '{}')
       write('master-data/md_new/new.json', '{}')
     },
-    [
-      'Nested directory "old" is not valid inside the domain-types directory',
-      'Resource directory "md_new" has no resource.json file',
-    ],
+    ['./domain-types/old does not belong there', 'The folder ./master-data/md_new has no resource.json'],
   ],
   [
     'a value that nothing can hold, and a binding of no known kind',
@@ -187,8 +183,8 @@ test.each<[string, () => void, readonly string[]]>([
       edit('master-data/md_items/resource.json', '"kind": "skip"', '"kind": "later"')
     },
     [
-      `The instance ./${ROWS}/row_sword.json cannot be read: ["id"]: "s w" was refused. An ID cannot contain spaces`,
-      'A part of the master data resource for shop/ItemModel ./master-data/md_items/resource.json cannot be restored: ',
+      'Details: ["id"]: "s w" was refused. An ID cannot contain spaces',
+      'A part of ./master-data/md_items/resource.json cannot be read',
     ],
   ],
   [
@@ -207,7 +203,7 @@ test.each<[string, () => void, readonly string[]]>([
       const target = '{"hostTypeId":"dt_Item","propertyPath":[]}'
       write('ui-components/ui_deep.json', `{"id":"ui_deep","target":${target},"items":[${item}]}`)
     },
-    ['ui-components/ui_deep.json cannot be read: UI condition tree exceeds the input depth limit'],
+    ['Details: UI condition tree exceeds the input depth limit'],
   ],
   [
     'the same row twice',
@@ -215,7 +211,7 @@ test.each<[string, () => void, readonly string[]]>([
       const twin = 'instances/authored/p-base/dt_Other/row_sword.json'
       write(twin, readFileSync(join(packageDir, ROWS, 'row_sword.json'), 'utf8'))
     },
-    ['Duplicate row key: row_sword'],
+    ['have the same name or ID, "row_sword"'],
   ],
   [
     'a link in place of a folder, and of a file',
@@ -225,10 +221,7 @@ test.each<[string, () => void, readonly string[]]>([
       move('code-templates/Items.cs.njk', 'Items.cs')
       symlinkSync(join(packageDir, 'Items.cs'), join(packageDir, 'code-templates/Items.cs.njk'))
     },
-    [
-      'Failed to read ui-components: ui-components must not be a symbolic link',
-      'Failed to read code template: Code template must be a bounded regular file',
-    ],
+    ['./ui-components could not be read', 'Details: Code template must be a bounded regular file'],
   ],
   [
     'a manifest that nobody can follow',
@@ -239,7 +232,7 @@ test.each<[string, () => void, readonly string[]]>([
     [
       'Invalid dependency package id: "a b"',
       'Failed to parse dependency "gems": emptySourceField (field="npmPackageName")',
-      'The package "event" (./package.json) lists itself in its dependencies',
+      'The package "event" (./package.json) lists itself among its dependencies',
       'Invalid package version: two',
     ],
   ],

@@ -3,12 +3,12 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { varnRequirement } from '#core/model/package-sources/version-requirement.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { APP_VERSION } from '#core/values/app-identity.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { inSlices } from '#host/files/in-slices.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import { MANIFEST_FILE_NAME } from '#host/packages/package-files/package-to-files.ts'
 import { isFatal, PACKAGE_PARTS, type PackageFinding } from './package-finding.ts'
@@ -68,9 +68,7 @@ export async function readPackageFolder({
     : Result.success({ ...problems, package: restored.package })
 }
 
-const PART_ORDER = Object.keys(PACKAGE_PARTS)
-
 /** Part by part, file by file. */
 const compareFindings = (a: PackageFinding, b: PackageFinding): number =>
-  PART_ORDER.indexOf(a.part) - PART_ORDER.indexOf(b.part) ||
+  PACKAGE_PARTS.indexOf(a.part) - PACKAGE_PARTS.indexOf(b.part) ||
   compareIdentifierOrdinal(a.diagnostic.paths[0], b.diagnostic.paths[0])

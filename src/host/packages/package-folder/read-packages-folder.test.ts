@@ -15,9 +15,7 @@ beforeEach(() => {
 afterEach(() => rmSync(packagesDir, { recursive: true }))
 
 const read = () =>
-  ReadBoundary.enter(packagesDir, [], () =>
-    readPackagesFolder(packagesDir, Result.unwrap(listFolder(packagesDir, 'packages'))),
-  )
+  ReadBoundary.enter(packagesDir, [], () => readPackagesFolder(packagesDir, Result.unwrap(listFolder(packagesDir))))
 
 function addManifest(folder: string, members: object): void {
   mkdirSync(join(packagesDir, folder))
@@ -40,16 +38,16 @@ test('a damaged folder gives the packages that are in order, and names every fau
   expect(errors).toMatchObject([
     {
       kind: 'duplicate_id',
-      message: 'Duplicate package id: a',
+      message: expect.stringContaining('has the ID "a", too'),
       paths: ['a', 'b'].map((name) => join(packagesDir, name)),
     },
     { kind: 'schema_mismatch', message: expect.stringContaining('license') },
-    { kind: 'invalid_entry', message: expect.stringMatching(/^Invalid package id in .*: it contains spaces$/) },
-    { kind: 'invalid_entry', message: 'Package directory has no package.json file' },
+    { kind: 'invalid_entry', message: expect.stringMatching(/Details: Invalid package id in .*: it contains spaces$/) },
+    { kind: 'invalid_entry', message: expect.stringContaining('has no package.json') },
   ])
   expect(warnings).toMatchObject([
-    { message: 'Directory name "Foo" doesn\'t match package id "foo" (expected: "foo")' },
-    { message: 'Directory name "b" doesn\'t match package id "a" (expected: "a")' },
+    { localization: { params: { path: join(packagesDir, 'Foo'), expected: 'foo' } } },
+    { localization: { params: { path: join(packagesDir, 'b'), expected: 'a' } } },
     { kind: 'unnamed_package_id' },
   ])
 })

@@ -1,9 +1,9 @@
 import { basename, join } from 'node:path'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { packageDirectoryNameOf, packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import { PACKAGE_MANIFEST_SCHEMAS, type StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import { MANIFEST_FILE_NAME } from '#host/packages/package-files/package-to-files.ts'
 import { type FolderEntry, listFolder, readProblem } from './folder-rules.ts'
@@ -64,7 +64,7 @@ export function readPackagesFolder(packagesDir: string, entries: readonly Folder
 type FolderContent = 'package' | 'others' | 'nothing'
 
 function contentWithoutManifest(directory: string): FolderContent {
-  const entries = listFolder(directory, 'package directory')
+  const entries = listFolder(directory)
   if (entries.kind === 'failure') return 'package'
   const filled = entries.value.filter(holdsFiles)
   if (filled.some(({ name }) => ENTRY_NAMES.has(name))) return 'package'
@@ -74,12 +74,12 @@ function contentWithoutManifest(directory: string): FolderContent {
 /** What cannot be listed may hold some. */
 function holdsFiles({ kind, path }: FolderEntry): boolean {
   if (kind !== 'folder') return true
-  const entries = listFolder(path, 'folder')
+  const entries = listFolder(path)
   return entries.kind === 'failure' || entries.value.some(holdsFiles)
 }
 
 const duplicatePackage = (first: StoredPackage, { id, directory }: StoredPackage): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.duplicateId([first.directory, directory], `Duplicate package id: ${id}`, {
+  ProjectLoadDiagnostics.duplicateId([first.directory, directory], {
     key: 'duplicatePackageId',
     params: { packageId: id, other: directory },
   })
@@ -90,11 +90,11 @@ function readStoredPackage(directory: string): Result<StoredPackage, ProjectLoad
   if (manifest.kind === 'failure') {
     return Result.failure(
       manifest.error.kind === 'not_found'
-        ? ProjectLoadDiagnostics.invalidEntry([directory], 'Package directory has no package.json file', {
+        ? ProjectLoadDiagnostics.invalidEntry([directory], {
             key: 'folderLacksFile',
             params: { path: directory, name: MANIFEST_FILE_NAME },
           })
-        : readProblem(path, 'package manifest', manifest.error),
+        : readProblem(path, manifest.error),
     )
   }
   return Result.map(readPackageCoordinates(manifest.value, path), (coordinates) => ({
@@ -113,8 +113,7 @@ function folderNameWarning({ id, directory, manifest }: StoredPackage): ProjectL
   const name = basename(directory)
   const stem = packageFileStem(id)
   if (name === stem) return undefined
-  const message = `Directory name "${name}" doesn't match package id "${id}" (expected: "${stem}")`
-  return ProjectLoadDiagnostics.schemaMismatch([directory], message, {
+  return ProjectLoadDiagnostics.schemaMismatch([directory], {
     key: 'packageFolderName',
     params: { path: directory, packageId: id, expected: stem },
   })

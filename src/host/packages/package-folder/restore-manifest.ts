@@ -5,7 +5,6 @@ import type { PackageError } from '#core/model/package-sources/package-error.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { normalizeVersion } from '#core/model/packages/package.ts'
 import type { PackageHead } from '#core/model/packages/package-contents.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import {
   type PathMapper,
   packageSourceFromManifest,
@@ -16,6 +15,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { LocalizedDisplay } from '#core/values/types/localized-display.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 
 export type PackageCoordinates = { readonly id: PackageId; readonly name: PackageName }
@@ -50,7 +50,7 @@ export const readPackageCoordinates = (
   )
 
 const invalidManifest = (path: string, cause: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.invalidEntry([path], cause, { key: 'manifestInvalid', params: { path, cause } })
+  ProjectLoadDiagnostics.invalidEntry([path], { key: 'manifestInvalid', params: { path, cause } })
 
 type RestoredManifest = {
   readonly coordinates: PackageCoordinates | undefined

@@ -18,7 +18,7 @@ import { inSlices } from '#host/files/in-slices.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import { DomainTypeTargets, UiComponentTargets } from '#host/packages/package-files/target-references.ts'
 import { withCatalogValues } from './catalog-values.ts'
-import { isFatal, PACKAGE_PARTS, type PackageFinding } from './package-finding.ts'
+import { isFatal, type PackageFinding } from './package-finding.ts'
 import { type ManifestOptions, restoreManifest } from './restore-manifest.ts'
 import { RestoredParts } from './restored-parts.ts'
 
@@ -144,16 +144,11 @@ function* restoreContents(
     Result.flatMap(UiComponentTargets.fromFile(record, packageId), UiComponentDefinition.restore),
   )
   const codeTemplates = yield* parts.restore('codeTemplates', records.codeTemplates, CodeTemplate.restore)
-  const masterData = yield* parts.restore(
-    'masterDataResources',
-    records.masterDataResources,
-    ({ dto, parent }) => {
-      const restored = MasterDataResource.restore({ ...dto, parent })
-      if (restored.kind === 'failure' || catalog === undefined) return restored
-      return { ...restored, value: withCatalogValues(restored.value, catalog) }
-    },
-    describeMasterData,
-  )
+  const masterData = yield* parts.restore('masterDataResources', records.masterDataResources, ({ dto, parent }) => {
+    const restored = MasterDataResource.restore({ ...dto, parent })
+    if (restored.kind === 'failure' || catalog === undefined) return restored
+    return { ...restored, value: withCatalogValues(restored.value, catalog) }
+  })
   const userDataResources = yield* parts.restore('userDataResources', records.userDataResources, ({ dto, parent }) =>
     UserDataResource.restore({ ...dto, parent }),
   )
@@ -167,11 +162,4 @@ function* restoreContents(
     masterDataResources: masterDataInReadingOrder(masterData),
     userDataResources,
   }
-}
-
-/** Its file is named after an id, by which nobody knows a resource. */
-function describeMasterData(resource: PersistedResource): string {
-  const location = locationOf(resource)
-  const subject = PACKAGE_PARTS.masterDataResources
-  return location === undefined ? subject : `${subject} for ${KvxResourceLocation.toLocationKey(location)}`
 }

@@ -14,15 +14,14 @@ import {
   type PackageContents,
   type PackageHead,
 } from '#core/model/packages/package-contents.ts'
-import { ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import { restoreFailureOf } from '#core/values/errors/application-error-mapping.ts'
-import { refusalText } from '#core/values/errors/refusal-text.ts'
 import type { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { RestoreRejection } from '#core/values/errors/restore-rejection.ts'
 import { fileNameKey } from '#core/values/names/file-name.ts'
 import type { Result } from '#core/values/result.ts'
-import { PACKAGE_PARTS, type PackageFinding, type PackagePart } from './package-finding.ts'
+import { ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
+import type { PackageFinding, PackagePart } from './package-finding.ts'
 import type { PackageCoordinates } from './restore-manifest.ts'
 
 type Restored<Item> = Result<Item, RestoreError> & { readonly rejections?: readonly RestoreRejection[] }
@@ -46,7 +45,6 @@ export class RestoredParts {
     part: PackagePart,
     records: Iterable<Stored>,
     restore: (record: Stored) => Restored<Item>,
-    describe: (record: Stored) => string = () => PACKAGE_PARTS[part],
   ): Generator<undefined, readonly Item[]> {
     const items: Item[] = []
     for (const record of records) {
@@ -55,9 +53,9 @@ export class RestoredParts {
       if (restored.kind === 'success') {
         items.push(restored.value)
         this.#files.set(restored.value, file)
-        for (const { error } of restored.rejections ?? []) this.#addRejection(part, file, describe(record), error)
+        for (const { error } of restored.rejections ?? []) this.#addRejection(part, file, error)
       } else {
-        this.#addFailure(part, file, describe(record), restored.error)
+        this.#addFailure(part, file, restored.error)
       }
       yield
     }
@@ -72,14 +70,13 @@ export class RestoredParts {
       const entries = contents.codeTemplates.filter(
         ({ outputFileName }) => fileNameKey(outputFileName) === fileNameKey(name),
       )
-      this.#addDuplicates('codeTemplates', { claim: 'code template', name }, entries)
+      this.#addDuplicates('codeTemplates', name, entries)
       return undefined
     }
     const built = buildPackageFromContents(head, { ...contents, codeTemplates: codeTemplates.value })
     if (built.kind === 'success') return built.value
     for (const problem of built.error) {
-      const claimed = { claim: CLAIMS[problem.kind], name: claimedText(problem) }
-      this.#addDuplicates(PART_OF_COLLECTION[problem.collection], claimed, problem.entries)
+      this.#addDuplicates(PART_OF_COLLECTION[problem.collection], claimedText(problem), problem.entries)
     }
     return undefined
   }
@@ -89,39 +86,30 @@ export class RestoredParts {
     for (const transform of transforms) {
       for (const issue of collectTransformStructuralIssues(transform)) {
         if (actionTransformStructuralSeverity(issue) === 'error') continue
-        const { code: kind, ...details } = issue
-        const message = `The action transform "${transform.name}" can be improved: ${refusalText({ kind, ...details })}`
         const file = this.#files.get(transform) ?? transform.id
         const text = { key: 'transformChoiceMissing', params: { transformName: transform.name, path: file } } as const
-        const diagnostic = ProjectLoadDiagnostics.schemaMismatch([file], message, text)
+        const diagnostic = ProjectLoadDiagnostics.schemaMismatch([file], text)
         this.findings.push({ part: 'actionTransforms', severity: 'warning', diagnostic })
       }
     }
   }
 
-  #addFailure(part: PackagePart, file: string, subject: string, error: RestoreError): void {
+  #addFailure(part: PackagePart, file: string, error: RestoreError): void {
     const { id: packageId, name: packageName } = this.#coordinates
     const restore = { ...restoreFailureOf(error), file, package: { packageId, packageName } }
     const reason = (part === 'uiComponents' && conditionRefusal(error)) || restoreFailureReason(restore)
-    const message = `The ${subject} ${file} cannot be read: ${reason}`
-    this.#add(part, ProjectLoadDiagnostics.restoreFailed([file], message, restore))
+    this.#add(part, ProjectLoadDiagnostics.restoreFailed([file], reason, restore))
   }
 
-  #addRejection(part: PackagePart, file: string, subject: string, error: RestoreError): void {
-    const reason = restoreReason(error)
-    const message = `A part of the ${subject} ${file} cannot be restored: ${reason}`
-    const text = { key: 'partUnreadable', params: { path: file } } as const
-    this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message, text))
+  #addRejection(part: PackagePart, file: string, error: RestoreError): void {
+    const text = { key: 'partUnreadable', params: { path: file, cause: restoreReason(error) } } as const
+    this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], text))
   }
 
-  #addDuplicates(
-    part: PackagePart,
-    { claim, name }: { readonly claim: string; readonly name: string },
-    entries: readonly object[],
-  ): void {
+  #addDuplicates(part: PackagePart, name: string, entries: readonly object[]): void {
     const [first = '', ...others] = entries.map((entry) => this.#files.get(entry) ?? '')
     const text = { key: 'duplicateName', params: { path: first, name, others: others.join(', ') } } as const
-    this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], `Duplicate ${claim}: ${name}`, text))
+    this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], text))
   }
 
   #add(part: PackagePart, diagnostic: PackageFinding['diagnostic']): void {
@@ -156,18 +144,6 @@ const PART_OF_COLLECTION: Readonly<Record<PackageContentProblem['collection'], P
   overlayInstances: 'instances',
   actionTransforms: 'actionTransforms',
   uiComponents: 'uiComponents',
-}
-
-const CLAIMS: Readonly<Record<PackageContentProblem['kind'], string>> = {
-  duplicateDomainTypeName: 'domain type name',
-  duplicateDomainTypeId: 'domain type id',
-  duplicateMasterDataResourceId: 'master data resource id',
-  duplicateUserDataResourceId: 'user data resource id',
-  duplicateAuthoredInstanceRowKey: 'row key',
-  duplicateOverlayInstanceSourceId: 'override of the row',
-  duplicateActionTransformName: 'action transform name',
-  duplicateActionTransformId: 'action transform id',
-  duplicateUiComponentDefinitionId: 'UI component id',
 }
 
 function claimedText(problem: PackageContentProblem): string {

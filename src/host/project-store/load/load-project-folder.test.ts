@@ -81,7 +81,7 @@ test('one load names every damaged file, and changes none', async () => {
   const before = filesIn(projectDir)
   const fetchPinnedRemotePackage = () => Promise.reject(new Error('Nothing may be fetched'))
   const reply = await load({ fetchPinnedRemotePackage })
-  const way = expect.stringContaining('Resolve the conflict in this file, then open the project again.')
+  const way = expect.stringContaining('Resolve the conflict in this file.')
   expect(reply).toMatchObject({
     kind: 'failed',
     errors: expect.arrayContaining([
@@ -89,7 +89,7 @@ test('one load names every damaged file, and changes none', async () => {
       expect.objectContaining({ file: 'packages/season/package.json', kind: 'parse_error' }),
       expect.objectContaining({ file: 'project-lock.json', message: way }),
     ]),
-    warnings: [{ kind: 'stray_entries', message: expect.stringContaining('notes.txt is not part of the project') }],
+    warnings: [{ kind: 'stray_entries', message: expect.stringContaining('notes.txt. The next save removes them') }],
   })
   expect(filesIn(projectDir)).toEqual(before)
 })
@@ -122,12 +122,12 @@ test('packages in the wrong folders, strays and foreign pins are told at once', 
   })
   renameSync(join(projectDir, 'packages/foo'), join(projectDir, 'packages/Foo'))
   const reply = await load()
-  expect(reply).toMatchObject({ kind: 'failed', errors: [{ message: 'Duplicate package id: a' }] })
+  expect(reply).toMatchObject({ kind: 'failed', errors: [{ message: expect.stringContaining('has the ID "a", too') }] })
   expect(reply.warnings.map(({ message }) => message)).toEqual([
-    expect.stringContaining('has the package ID "a b"'),
-    `Directory name "Foo" doesn't match package id "foo" (expected: "foo")`,
-    expect.stringContaining('Directory name "b"'),
-    expect.stringContaining('notes.txt is not part of the project and will be removed on the next save'),
+    expect.stringContaining('"a b" is not a package ID'),
+    expect.stringContaining('Rename it to foo.'),
+    expect.stringContaining('Rename it to a.'),
+    expect.stringContaining('notes.txt. The next save removes them'),
   ])
 })
 
@@ -140,7 +140,7 @@ test('a package that a save would not store keeps the project closed', async () 
 
 test.each<[string, string | undefined, object]>([
   ['no header', undefined, { message: expect.stringContaining('holds no project') }],
-  ['a newer project', '{ "schemaVersion": 2 }', { message: expect.stringContaining('saved by a newer version') }],
+  ['a newer project', '{ "schemaVersion": 2 }', { message: expect.stringContaining('A newer version') }],
   ['a header that is no JSON', '{', { kind: 'parse_error', file: 'project.json' }],
 ])('a folder with %s does not open', async (_, header, expected) => {
   projectDir = await savedProjectFolder(PROJECT)
@@ -160,7 +160,7 @@ test('a project of too many files is refused as such', async () => {
   vi.spyOn(knownState, 'whileLoading').mockImplementation((_, read) => read(new Error('too many files')))
   expect(await load({ knownState })).toMatchObject({
     kind: 'failed',
-    errors: [{ message: `${projectDir} could not be read: too many files` }],
+    errors: [{ message: expect.stringContaining('too many files') }],
   })
 })
 
@@ -185,7 +185,7 @@ test('of several pins of a package the first counts', async () => {
     kind: 'loaded',
     lockEntries: [npmPin('shop')],
     hasUnsavedLockEntries: true,
-    warnings: [{ kind: 'duplicate_id', message: expect.stringContaining('drops entries[1]') }],
+    warnings: [{ kind: 'duplicate_id', message: expect.stringContaining('removes entries[1]') }],
   })
 })
 
@@ -239,9 +239,6 @@ test('a project opens without the folders that it may not read', async () => {
         localization: { params: { packageId: 'base', path: join(library, 'base'), dependedBy: 'lib' } },
       },
     ],
-    warnings: [
-      { message: `Ignored the read grant for "${root}": "a b" is not a valid package id` },
-      { message: `Ignored the read grant for "${library}": a later grant for package "lib" names "${root}"` },
-    ],
+    warnings: [{ localization: { params: { path: root } } }, { localization: { params: { path: library } } }],
   })
 })

@@ -1,9 +1,6 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
-import { translateEnglish } from '#core/messages/english.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -11,6 +8,7 @@ import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import { cacheRootIn } from '#host/packages/cache/cache-paths.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import { notRead } from '#host/packages/package-folder/folder-rules.ts'
 import { lockProject } from '#host/project-store/lock-project.ts'
 import type { KnownState } from '#host/project-store/save/known-state.ts'
@@ -58,16 +56,14 @@ export async function loadProjectFolder(
 
   const lock = await lockProject(canonicalDir, 'load')
   if (lock.kind === 'failure') {
-    const { message, messageKey, params } = lock.error
-    return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], message, { messageKey, params }))
+    const { messageKey, params } = lock.error
+    return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], { messageKey, params }))
   }
   const { knownState } = options
   const load = async (unlisted?: Error) => {
     const loaded = await readFolder(canonicalDir, catalog, options)
     // A load that fails by itself says more.
-    return unlisted && loaded.kind === 'success'
-      ? failedBy(notRead(canonicalDir, `${canonicalDir} could not be read`, unlisted))
-      : loaded
+    return unlisted && loaded.kind === 'success' ? failedBy(notRead(canonicalDir, unlisted)) : loaded
   }
   const { value: result, lockReleaseFailure } = await lock.value.hold(async () => {
     const leftover = findLeftover(canonicalDir)
@@ -75,9 +71,8 @@ export async function loadProjectFolder(
     return knownState ? knownState.whileLoading(canonicalDir, load) : load()
   })
   if (lockReleaseFailure === undefined) return result
-  const { path, message } = lockReleaseFailure
   const outcome = result.kind === 'success' ? 'loaded' : 'failed'
-  return withWarning(result, ProjectLoadDiagnostics.lockNotReleased(path, message, outcome))
+  return withWarning(result, ProjectLoadDiagnostics.lockNotReleased(lockReleaseFailure.path, outcome))
 }
 
 /**
@@ -98,17 +93,13 @@ function canonicalFolder(projectDir: string): Result<string, ProjectLoadDiagnost
     return Result.success(realpathSync.native(projectDir))
   } catch (error) {
     return Result.failure(
-      errorCode(error) === 'ENOENT'
-        ? ProjectLoadDiagnostics.projectMissing(projectDir)
-        : notRead(projectDir, `${projectDir} could not be opened`, error),
+      errorCode(error) === 'ENOENT' ? ProjectLoadDiagnostics.projectMissing(projectDir) : notRead(projectDir, error),
     )
   }
 }
 
-const interruptedSaveProblem = (
-  projectDir: string,
-  { message, messageKey, params }: InterruptedSave,
-): ProjectLoadDiagnostic => ProjectLoadDiagnostics.interruptedSave([projectDir], message, { messageKey, params })
+const interruptedSaveProblem = (projectDir: string, { messageKey, params }: InterruptedSave): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.interruptedSave([projectDir], { messageKey, params })
 
 /** A save may have failed half way between the first look and the lock. */
 function findLeftover(projectDir: string): ProjectLoadDiagnostic | undefined {
@@ -116,7 +107,7 @@ function findLeftover(projectDir: string): ProjectLoadDiagnostic | undefined {
     const backups = judgeSaveBackup(projectDir)
     return backups && interruptedSaveProblem(projectDir, describeInterruptedSave(backups))
   } catch (error) {
-    return notRead(projectDir, `Whether a save of ${projectDir} was interrupted could not be told`, error)
+    return notRead(projectDir, error)
   }
 }
 
@@ -166,23 +157,16 @@ function grantedFolders(grants: readonly ReadGrant[]): {
 } {
   const granted = new Map<PackageId, string>()
   const warnings: ProjectLoadDiagnostic[] = []
-  const ignore = (root: string, reason: string) =>
-    warnings.push(
-      ProjectLoadDiagnostics.schemaMismatch([root], `Ignored the read grant for "${root}": ${reason}`, {
-        key: 'readGrantIgnored',
-        params: { path: root },
-      }),
-    )
+  const ignore = (root: string) =>
+    warnings.push(ProjectLoadDiagnostics.schemaMismatch([root], { key: 'readGrantIgnored', params: { path: root } }))
   for (const { packageId, root } of grants) {
     const id = PackageId.create(packageId)
     if (id.kind === 'failure') {
-      ignore(root, `"${packageId}" is not a valid package id`)
+      ignore(root)
       continue
     }
     const earlierRoot = granted.get(id.value)
-    if (earlierRoot !== undefined && earlierRoot !== root) {
-      ignore(earlierRoot, `a later grant for package "${packageId}" names "${root}"`)
-    }
+    if (earlierRoot !== undefined && earlierRoot !== root) ignore(earlierRoot)
     granted.set(id.value, root)
   }
   return { granted, warnings }
@@ -209,28 +193,8 @@ const diagnosticsOf = ({ errors, warnings }: LoadProblems): readonly Diagnostic[
 ]
 
 function toDiagnostic(problem: ProjectLoadDiagnostic, severity: Diagnostic['severity']): Diagnostic {
-  const { kind: code, localization } = problem
-  const message = messageForCommands(problem)
+  const { kind: code, message, localization } = problem
   if (localization === undefined) return { code, severity, message }
   const { messageKey, params: metadata } = localization
   return { code, severity, message, messageKey, metadata }
-}
-
-/** Their messages name packages or files that anybody finds. */
-const NAMED_WITHOUT_PATH: ReadonlySet<LoadFailureKind> = new Set<LoadFailureKind>([
-  'external_dependency_unavailable',
-  'remote_dependency_unavailable',
-  'stray_entries',
-  'unpinned_dependency',
-])
-
-/**
- * Commands print messages alone. One that names no place is followed by the window's text, which also says what to do;
- * for the steps after an interrupted save that text stands alone, as it names the program the way its users do.
- */
-function messageForCommands({ kind, message, paths, localization }: ProjectLoadDiagnostic): string {
-  const text = localization && translateEnglish(localization.messageKey, localization.params)
-  if (kind === 'interrupted_save') return text ?? message
-  const isPlaced = NAMED_WITHOUT_PATH.has(kind) || paths.some((path) => message.includes(path))
-  return isPlaced ? message : [message, text ?? paths[0]].join('\n')
 }

@@ -1,11 +1,11 @@
 import { relative, sep } from 'node:path'
 import { LOAD_FAILURE_KINDS, type LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { LoadFailure, LoadProblem, LoadReply, LoadWarning } from '#core/contract/project-channels.ts'
-import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
 import { ProjectSnapshotCodec, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { isInside } from '#host/files/guarded-file.ts'
+import type { ProjectLoadDiagnostic } from '#host/packages/load-diagnostics.ts'
 import type { ProjectLoadResult } from './load-project-folder.ts'
 
 /** What the window gets of a load. */

@@ -4,7 +4,6 @@ import { translateEnglish } from '#core/messages/english.ts'
 import type { TextBelow } from '#core/messages/text-key.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { parseDependencySpec } from '#core/model/persistence/package-manifest.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
@@ -13,6 +12,7 @@ import { Result } from '#core/values/result.ts'
 import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { isInside } from '#host/files/guarded-file.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import type { LocalFileLocator } from '#host/packages/local-file-locators.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import { listFolder } from '#host/packages/package-folder/folder-rules.ts'
@@ -115,7 +115,7 @@ export function localFolderLocators(
   const roots = Array.from(granted.values(), (path): ReadRoot => ({ kind: 'exact', path }))
   return ReadBoundary.enter(projectDir, roots, () => {
     const packagesDir = join(projectDir, 'packages')
-    const entries = listFolder(packagesDir, 'packages folder')
+    const entries = listFolder(packagesDir)
     const { packageDtos } = readPackagesFolder(packagesDir, entries.kind === 'success' ? entries.value : [])
     return findLocalDependencies(packageDtos, { granted, allowedRoots: [] })
   })

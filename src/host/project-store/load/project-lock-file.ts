@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
 import { ReadBoundary } from '#host/files/read-boundary.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import { PROJECT_LOCK_FILE, projectLockFile } from '#host/project-store/lock-file-form.ts'
 
 export type ProjectLockContent = {
@@ -32,8 +32,7 @@ export function readProjectLock(projectDir: string): ProjectLockContent {
     }
     const entry = ProjectLockEntry.restore(stored)
     if (entry.kind === 'failure') {
-      const message = `Failed to read ${PROJECT_LOCK_FILE}: invalid lock entry at index ${index}`
-      return { entries: [], errors: [damaged(path, message)], warnings: [] }
+      return { entries: [], errors: [damaged(path)], warnings: [] }
     }
     const { packageId } = entry.value
     if (entries.has(packageId)) warnings.push(repeatedEntry(path, label, packageId))
@@ -44,25 +43,20 @@ export function readProjectLock(projectDir: string): ProjectLockContent {
 
 /** A merge can leave the pins of both sides. */
 const repeatedEntry = (path: string, label: string, packageId: PackageId): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.duplicateId(
-    [path],
-    `${path} pins the package "${packageId}" more than once. The first entry counts, and the next save drops ${label}.`,
-    { key: 'lockEntryRepeated', params: { lockFile: path, packageId, entry: label } },
-  )
+  ProjectLoadDiagnostics.duplicateId([path], {
+    key: 'lockEntryRepeated',
+    params: { lockFile: path, packageId, entry: label },
+  })
 
 function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoadDiagnostic[] {
-  const cause = failure.cause.message
   if (failure.kind === 'not_found') return []
-  if (failure.kind === 'io_error') return [ProjectLoadDiagnostics.lockFileUnreadable(path, cause)]
+  if (failure.kind === 'io_error') return [ProjectLoadDiagnostics.lockFileUnreadable(path, failure.cause.message)]
   const isConflict = failure.kind === 'invalid_json' && failure.hasConflictMarks
-  const reason = isConflict
-    ? 'it holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, then open the project again.'
-    : cause
-  return [damaged(path, `Failed to read ${PROJECT_LOCK_FILE}: ${reason}`)]
+  return [isConflict ? ProjectLoadDiagnostics.openConflict(path) : damaged(path)]
 }
 
-const damaged = (path: string, message: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.schemaMismatch([path], message, { key: 'fileDamaged', params: { path } })
+const damaged = (path: string): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.schemaMismatch([path], { key: 'fileDamaged', params: { path } })
 
 /** The pins that a project has on disk; for callers that read nothing else of it. */
 export function readProjectLockFile(projectDir: string): Result<readonly ProjectLockEntry[], ProjectLoadDiagnostic> {

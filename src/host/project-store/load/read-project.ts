@@ -4,10 +4,10 @@ import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { type Package, PackageCollection } from '#core/model/packages/package.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { Project } from '#core/model/project/project.ts'
 import { Result } from '#core/values/result.ts'
 import { readJsonFile } from '#host/files/project-json.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import { MANIFEST_FILE_NAME } from '#host/packages/package-files/package-to-files.ts'
 import { listFolder, readProblem } from '#host/packages/package-folder/folder-rules.ts'
 import { readPackageFolder } from '#host/packages/package-folder/read-package-folder.ts'
@@ -75,16 +75,11 @@ function readHeader(
   const header = readJsonFile(path, projectHeaderFile, 'header')
   if (header.kind === 'success') return header
   const { kind, cause } = header.error
-  if (kind === 'not_found') {
-    const message = `${projectDir} holds no project: there is no ${PROJECT_HEADER_FILE}`
-    return Result.failure(ProjectLoadDiagnostics.ioError([path, projectDir], message, cause.message))
-  }
+  if (kind === 'not_found') return Result.failure(ProjectLoadDiagnostics.headerMissing(path, projectDir, cause.message))
   // It also knows projects of other versions.
   const refusal = kind === 'schema_violation' ? readProjectHeader(projectDir) : undefined
   return Result.failure(
-    refusal
-      ? { kind: 'schema_mismatch', paths: [path], message: refusal.message, localization: refusal.localization }
-      : readProblem(path, 'project header', header.error),
+    refusal ? ProjectLoadDiagnostics.headerRefused(path, refusal.localization) : readProblem(path, header.error),
   )
 }
 
@@ -98,7 +93,7 @@ type OwnPackages = LoadProblems & {
 
 async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<OwnPackages> {
   const packagesDir = join(projectDir, 'packages')
-  const entries = listFolder(packagesDir, 'packages folder')
+  const entries = listFolder(packagesDir)
   const listed = entries.kind === 'success' ? entries.value : []
   const folder = readPackagesFolder(packagesDir, listed)
   const stored = folder.packageDtos
@@ -140,10 +135,7 @@ const isAbsence = ({ kind }: ProjectLoadDiagnostic): boolean => kind === 'depend
 /** Somebody copied it there; a save keeps only the project's own packages. */
 function foreignPackage({ id }: Package, packageDir: string): ProjectLoadDiagnostic {
   const path = join(packageDir, MANIFEST_FILE_NAME)
-  const message =
-    `The package "${id}" in ${packageDir} says in its package.json that it belongs elsewhere, so the next save would ` +
-    'remove it. Delete "varn2" from the file to make it a package of this project, or move the folder out of packages/.'
-  return ProjectLoadDiagnostics.invalidEntry([path], message, {
+  return ProjectLoadDiagnostics.invalidEntry([path], {
     key: 'foreignPackage',
     params: { packageId: id, path: packageDir },
   })

@@ -8,7 +8,6 @@ import {
   PackageSource,
 } from '#core/model/package-sources/package-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
@@ -16,6 +15,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type CacheLookup, lookupRemoteCacheEntry } from '#host/packages/cache/cache-lookup.ts'
 import { loadCachedPackage } from '#host/packages/cache/cached-package.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import type { PinnedFetchFailure, PinnedPackageFetcher } from '#host/packages/pinned-fetcher.ts'
 import type { RangePackageResolver } from '#host/packages/range-resolver.ts'
 

@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
-import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#host/packages/load-diagnostics.ts'
 import { MANIFEST_FILE_NAME } from '#host/packages/package-files/package-to-files.ts'
 import type { StoredPackage } from '#host/packages/package-folder/read-packages-folder.ts'
 
@@ -25,9 +25,8 @@ export function renamedManifests(
     const packageId = neededIds.get(folderName)
     if (packageId === undefined || packageFileStem(id) === folderName) continue
     const path = join(directory, MANIFEST_FILE_NAME)
-    const message = `Package id "${id}" doesn't match directory name "${folderName}", by which other packages need it`
     const text = { key: 'packageNeededAs', params: { path, packageId } } as const
-    renamed.set(directory, ProjectLoadDiagnostics.invalidEntry([path], message, text))
+    renamed.set(directory, ProjectLoadDiagnostics.invalidEntry([path], text))
   }
   return renamed
 }

@@ -1,7 +1,7 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { MessageLocalization } from '#core/contract/project-channels.ts'
+import { translateEnglish } from '#core/messages/english.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
-import { APP_NAME } from '#core/values/app-identity.ts'
 import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
@@ -11,7 +11,7 @@ type Paths = readonly [string, ...string[]]
 type Problem<Kind extends LoadFailureKind> = {
   readonly kind: Kind
   readonly paths: Paths
-  /** An English sentence. */
+  /** English. What the window says too, unless commands have another way out. */
   readonly message: string
   readonly localization?: MessageLocalization
 }
@@ -80,38 +80,46 @@ export const ProjectLoadDiagnostics = {
   resourceDirNameMismatch: plain('resource_dir_name_mismatch'),
   schemaMismatch: plain('schema_mismatch'),
 
-  ioError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
-    ...localized('io_error', paths, message, 'notRead', { path: paths[0], cause }),
+  ioError: (paths: Paths, cause: string): ProjectLoadDiagnostic => ({
+    ...localized('io_error', paths, { key: 'notRead', params: { path: paths[0], cause } }),
     cause,
   }),
 
-  accessDenied: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
-    ...localized('io_error', paths, message, 'accessDenied', { path: paths[0] }),
+  headerMissing: (path: string, projectDir: string, cause: string): ProjectLoadDiagnostic => ({
+    ...withText('io_error', [path, projectDir], {
+      messageKey: 'validation:adapters.project.open.projectFileMissing',
+      params: { path: projectDir },
+    }),
     cause,
   }),
 
-  fileTooLarge: (
-    path: string,
-    message: string,
-    read: { message: string; maxBytes: number },
-  ): ProjectLoadDiagnostic => ({
-    ...localized('io_error', [path], message, 'fileTooLarge', { path, limit: String(read.maxBytes) }),
+  /** By who knows the headers of other versions. */
+  headerRefused: (path: string, localization: MessageLocalization): ProjectLoadDiagnostic =>
+    withText('schema_mismatch', [path], localization),
+
+  accessDenied: (paths: Paths, cause: string): ProjectLoadDiagnostic => ({
+    ...localized('io_error', paths, { key: 'accessDenied', params: { path: paths[0] } }),
+    cause,
+  }),
+
+  fileTooLarge: (path: string, read: { message: string; maxBytes: number }): ProjectLoadDiagnostic => ({
+    ...localized('io_error', [path], { key: 'fileTooLarge', params: { path, limit: String(read.maxBytes) } }),
     cause: read.message,
   }),
 
-  parseError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
-    ...localized('parse_error', paths, message, 'fileDamaged', { path: paths[0] }),
+  parseError: (paths: Paths, cause: string): ProjectLoadDiagnostic => ({
+    ...localized('parse_error', paths, { key: 'fileDamaged', params: { path: paths[0] } }),
     cause,
   }),
 
   /** A merge has left both versions in the file. */
-  openConflict: (path: string, message: string): ProjectLoadDiagnostic => ({
-    ...localized('parse_error', [path], message, 'openConflict', { path }),
+  openConflict: (path: string): ProjectLoadDiagnostic => ({
+    ...localized('parse_error', [path], { key: 'openConflict', params: { path } }),
     cause: 'It holds conflict markers',
   }),
 
-  restoreFailed: (paths: Paths, message: string, restore: RestoreFailure): ProjectLoadDiagnostic => ({
-    ...localized('restore_failed', paths, message, 'partUnreadable', { path: paths[0] }),
+  restoreFailed: (paths: Paths, cause: string, restore: RestoreFailure): ProjectLoadDiagnostic => ({
+    ...localized('restore_failed', paths, { key: 'partUnreadable', params: { path: paths[0], cause } }),
     restore,
   }),
 
@@ -124,29 +132,21 @@ export const ProjectLoadDiagnostics = {
     const message =
       `Circular dependency detected among ${members}. Dependencies: ${edges}. ` +
       `Example cycle: ${names} (IDs: ${ids})`
-    return localized('circular_dependency', paths, message, 'circularDependency', {
-      cycle: representativeCycle.packageNames.join(' → '),
-    })
+    const params = { cycle: representativeCycle.packageNames.join(' → ') }
+    return localized('circular_dependency', paths, { key: 'circularDependency', params }, message)
   },
 
   /** `origin` tells whether the package was read from its folder or built from a script. */
   selfDependency(manifest: string, packageId: string, origin: 'manifest' | 'dsl'): ProjectLoadDiagnostic {
-    const message =
-      origin === 'manifest'
-        ? `The package "${packageId}" (${manifest}) lists itself in its dependencies, and a package cannot depend on ` +
-          `itself. Remove "${packageId}" from the "dependencies" field of its package.json.`
-        : `The package "${packageId}" lists itself in its dependencies, and a package cannot depend on itself. ` +
-          `Remove the dependency on "${packageId}" from the package's DSL (dsl/index.ts).`
-    return localized('self_dependency', [manifest], message, 'selfDependency', { packageId, manifest })
+    const ofScript =
+      `The package "${packageId}" lists itself in its dependencies, and a package cannot depend on itself. ` +
+      `Remove the dependency on "${packageId}" from the package's DSL (dsl/index.ts).`
+    const text = { key: 'selfDependency', params: { packageId, manifest } } as const
+    return localized('self_dependency', [manifest], text, origin === 'dsl' ? ofScript : undefined)
   },
 
-  dependencyNotFound(manifest: string, packageId: string): ProjectLoadDiagnostic {
-    const message =
-      `Dependency package not found: "${packageId}", a dependency of the package in ${manifest}, is not in this ` +
-      `project. Add "${packageId}" to the project, remove the dependency, or prefix an npm spec as ` +
-      '"npm:<package>@<range>".'
-    return localized('dependency_not_found', [manifest], message, 'dependencyNotFound', { packageId, manifest })
-  },
+  dependencyNotFound: (manifest: string, packageId: string): ProjectLoadDiagnostic =>
+    localized('dependency_not_found', [manifest], { key: 'dependencyNotFound', params: { packageId, manifest } }),
 
   varnVersionUnsupported(given: {
     readonly path: string
@@ -155,37 +155,19 @@ export const ProjectLoadDiagnostics = {
     readonly running: string
   }): ProjectLoadDiagnostic {
     const { path, ...params } = given
-    const message =
-      `Package ${params.packageId} needs ${APP_NAME} ${params.required} or later; this is ${APP_NAME} ` +
-      `${params.running}. Update ${APP_NAME} to use the package.`
-    return localized('varn_version_unsupported', [path], message, 'varnVersionUnsupported', params)
+    return localized('varn_version_unsupported', [path], { key: 'varnVersionUnsupported', params })
   },
 
-  unnamedPackageId(manifest: string, packageId: string): ProjectLoadDiagnostic {
-    const message =
-      `The package "${packageId}" (${manifest}) has an ID with no letter, digit or "_" to name its folder after, so ` +
-      'a save writes it into the packages folder itself, where the next open does not read it. Before saving, in ' +
-      'Varn change its ID with "Change package ID" under "Overview" in the tree, to one that contains a letter, a ' +
-      'digit or "_".'
-    return localized('unnamed_package_id', [manifest], message, 'unnamedPackageId', { packageId, manifest })
-  },
+  unnamedPackageId: (manifest: string, packageId: string): ProjectLoadDiagnostic =>
+    localized('unnamed_package_id', [manifest], { key: 'unnamedPackageId', params: { packageId, manifest } }),
 
   /** Entries of the packages folder that belong to no package; `names` are those that a message shows. */
   strayEntries(directory: string, strayPaths: readonly string[], names: readonly string[]): ProjectLoadDiagnostic {
     const entries = names.slice(0, MAX_SHOWN_STRAYS).join(', ')
     const more = Math.max(0, names.length - MAX_SHOWN_STRAYS)
-    const list = more === 0 ? entries : `${entries} and ${more} more`
-    const [verb, pronoun] = names.length === 1 ? ['is', 'it'] : ['are', 'them']
-    const message =
-      `${list} ${verb} not part of the project and will be removed on the next save; ` +
-      `move ${pronoun} outside packages/ to keep ${pronoun}.`
-    return localized(
-      'stray_entries',
-      [directory, ...strayPaths],
-      message,
-      more === 0 ? 'strayEntries' : 'strayEntriesTruncated',
-      { entries, count: String(names.length), more: String(more), directory },
-    )
+    const key = more === 0 ? 'strayEntries' : 'strayEntriesTruncated'
+    const params = { entries, count: String(names.length), more: String(more), directory }
+    return localized('stray_entries', [directory, ...strayPaths], { key, params })
   },
 
   /** The judge of an interrupted save words what it left behind and what to do. */
@@ -201,42 +183,30 @@ export const ProjectLoadDiagnostics = {
 
   localDependencyRefused(path: string, packageId: string): ProjectLoadDiagnostic {
     const message = `The project was not opened, because reading the package "${packageId}" from ${path} was not allowed`
-    return localized('local_dependency_refused', [path], message, 'localDependencyRefused', { packageId, path })
+    const text = { key: 'localDependencyRefused', params: { packageId, path } } as const
+    return localized('local_dependency_refused', [path], text, message)
   },
 
   /** The outcome of the load stands. */
-  lockNotReleased(lockFile: string, cause: string, outcome: 'loaded' | 'failed'): ProjectLoadDiagnostic {
-    const message =
-      'The project lock could not be released after reading; saving and loading will report the project as busy ' +
-      `until the lock file is deleted (${cause})`
+  lockNotReleased(lockFile: string, outcome: 'loaded' | 'failed'): ProjectLoadDiagnostic {
     const key = outcome === 'loaded' ? 'loadLockNotReleased' : 'loadLockNotReleasedAfterFailure'
-    return localized('lock_not_released', [lockFile], message, key, { lockFile })
+    return localized('lock_not_released', [lockFile], { key, params: { lockFile } })
   },
 
-  lockFileUnreadable(lockFile: string, cause: string): ProjectLoadDiagnostic {
-    const message =
-      `${lockFile} could not be read (${cause}), so the project was not opened. Check that the file and its folder ` +
-      'can be read, then open the project again.'
-    return localized('lock_file_unreadable', [lockFile], message, 'lockFileUnreadable', { lockFile, cause })
-  },
+  lockFileUnreadable: (lockFile: string, cause: string): ProjectLoadDiagnostic =>
+    localized('lock_file_unreadable', [lockFile], { key: 'lockFileUnreadable', params: { lockFile, cause } }),
 
   /** `entry` names the entry in the lock file, `value` is what stands there for a package id. */
-  invalidLockEntry(lockFile: string, entry: string, value: string): ProjectLoadDiagnostic {
-    const message =
-      `The entry ${entry} of ${lockFile} has the package ID "${value}", which is not a package ID, so it matches no ` +
-      `dependency of the project. It was left out, and the next save drops it from ${lockFile}. If it was to pin a ` +
-      `dependency, correct its "packageId" in ${lockFile} before saving.`
-    return localized('invalid_lock_entry', [lockFile], message, 'lockEntryInvalidPackageId', { lockFile, entry, value })
-  },
+  invalidLockEntry: (lockFile: string, entry: string, value: string): ProjectLoadDiagnostic =>
+    localized('invalid_lock_entry', [lockFile], {
+      key: 'lockEntryInvalidPackageId',
+      params: { lockFile, entry, value },
+    }),
 
   /** `pinned` is the release that was loaded, as in "acme/items@4f2a". */
   unpinnedDependency(path: string, params: UnpinnedDependency): ProjectLoadDiagnostic {
-    const { packageId, pinned, dependedBy } = params
-    const message =
-      `Remote dependency package "${packageId}" has no pinned version in project-lock.json, so the newest version ` +
-      `(${pinned}) was loaded. Saving the project pins it in project-lock.json (depended on by "${dependedBy}").`
     return {
-      ...localized('unpinned_dependency', [path], message, 'remoteDependency.unpinnedResolved', params),
+      ...localized('unpinned_dependency', [path], { key: 'remoteDependency.unpinnedResolved', params }),
       dependencyFailure: { source: 'remote', kind: 'unpinnedResolved' },
     }
   },
@@ -273,28 +243,25 @@ export const ProjectLoadDiagnostics = {
 }
 
 function plain<Kind extends PlainKind>(kind: Kind) {
-  return (paths: Paths, message: string, text?: LoadText): ProjectLoadDiagnostic =>
-    text === undefined ? { kind, paths, message } : localized(kind, paths, message, text.key, text.params)
+  return (paths: Paths, text: LoadText): ProjectLoadDiagnostic => localized(kind, paths, text)
 }
 
 function worded(kind: LocalizedKind) {
-  return (paths: Paths, message: string, localization: MessageLocalization): ProjectLoadDiagnostic => ({
-    kind,
-    paths,
-    message,
-    localization,
-  })
+  return (paths: Paths, localization: MessageLocalization): ProjectLoadDiagnostic => withText(kind, paths, localization)
 }
 
-const localized = <Kind extends LoadFailureKind>(
+function localized<Kind extends LoadFailureKind>(
   kind: Kind,
   paths: Paths,
-  message: string,
-  key: LoadText['key'],
-  params: LoadText['params'],
-): Problem<Kind> & { readonly localization: MessageLocalization } => ({
-  kind,
-  paths,
-  message,
-  localization: { messageKey: `validation:adapters.project.load.${key}`, params },
-})
+  { key, params }: LoadText,
+  messageForCommands?: string,
+): Problem<Kind> & { readonly localization: MessageLocalization } {
+  return withText(kind, paths, { messageKey: `validation:adapters.project.load.${key}`, params }, messageForCommands)
+}
+
+const withText = <Kind extends LoadFailureKind>(
+  kind: Kind,
+  paths: Paths,
+  localization: MessageLocalization,
+  message = translateEnglish(localization.messageKey, localization.params),
+): Problem<Kind> & { readonly localization: MessageLocalization } => ({ kind, paths, message, localization })
