@@ -77,10 +77,8 @@ function readHeader(
   const { kind, cause } = header.error
   if (kind === 'not_found') return Result.failure(ProjectLoadDiagnostics.headerMissing(path, projectDir, cause.message))
   // It also knows projects of other versions.
-  const refusal = kind === 'schema_violation' ? readProjectHeader(projectDir) : undefined
-  return Result.failure(
-    refusal ? ProjectLoadDiagnostics.headerRefused(path, refusal.localization) : readProblem(path, header.error),
-  )
+  const refusal = kind === 'schema_violation' ? readProjectHeader(projectDir)?.localization : undefined
+  return Result.failure(refusal ? ProjectLoadDiagnostics.headerRefused(path, refusal) : readProblem(path, header.error))
 }
 
 type OwnPackages = LoadProblems & {
