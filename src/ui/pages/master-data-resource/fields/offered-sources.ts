@@ -6,7 +6,11 @@ import type { FieldSource, SourceOption } from '#ui/pages/resource/source-field.
 import type { RowProperties } from './binding-editing.ts'
 
 /** Where the value of a field can come from. What the field has already is always among it. */
-export function offeredSources(field: FilledField, current: FieldSource, rows: RowProperties): readonly SourceOption[] {
+export function offeredSources(
+  field: FilledField,
+  current: FieldSource,
+  rows: Pick<RowProperties, 'hasRows' | 'choicesFor'>,
+): readonly SourceOption[] {
   const { type, fillsModelRow } = field
   const offered: readonly (SourceOption | false)[] = [
     { source: 'static' },
