@@ -8,6 +8,7 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { reservedNameFaults } from '#core/project-report/reserved-names.ts'
 import type { RowScopeIssueKind } from '#core/rows/row-scopes/row-scope-issue.ts'
+import type { ChildRestorationRefusal } from '#core/validation/generated-code/binder-warnings.ts'
 import type { CodeWarning } from '#core/validation/generated-code/code-warnings.ts'
 import { type Fault, type Finding, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
@@ -52,7 +53,7 @@ export function warningFaults(run: GenerationOutcome, { project, catalog }: Chec
       const subjects = toldEdits.get(edit)
       if (subjects?.has(subject)) return []
       toldEdits.set(edit, new Set([...(subjects ?? []), subject]))
-      const isWarning = !isFaulty && subjects === undefined && !isLimit(warning)
+      const isWarning = !isFaulty && subjects === undefined && !isLimit(warning) && !isConsequence(warning)
       return [
         {
           family: 'generation',
@@ -93,17 +94,21 @@ function typesWithoutReference({ family, tier, source }: Finding): readonly Pack
   return isListed && 'rowType' in issue ? [issue.rowType, issue.parentType] : undefined
 }
 
-/** What nobody can mend. Prizes of the backend cannot be loaded, and whoever obeyed would delete them. */
+/** What nobody can mend: whoever obeyed would delete prizes, which the client SDK cannot load. */
 const isLimit = (warning: CodeWarning): boolean =>
   warning.kind === 'sdkLoaderMissing' ||
   (warning.kind === 'embeddedElementListSkipped' && warning.issue === 'compositeIdentity')
 
-const NO_REFERENCE: ReadonlySet<RowScopeIssueKind> = new Set([
-  'notRef',
-  'propertyMissing',
-  'targetMismatch',
-  'targetUnresolvable',
+/** Causes that something else tells: a key that cannot be read, a record that is not loaded, actions with errors. */
+const CONSEQUENCES: ReadonlySet<ChildRestorationRefusal> = new Set([
+  'compositeMemberTypeUnsupported',
+  'noHostLoader',
+  'restorabilityFailed',
 ])
+
+const isConsequence = (warning: CodeWarning): boolean =>
+  warning.kind === 'restorabilityAnalysisFailed' ||
+  (warning.kind === 'childNotRestorable' && CONSEQUENCES.has(warning.refusal))
 
 /** Ends once somebody chooses which rows of the resource belong to which above. */
 const lacksChosenRows = (warning: CodeWarning): boolean =>
@@ -123,6 +128,13 @@ function editThatEnds({ subject, inside, warning }: PackageWarning): string {
 const followsFromOthers = ({ subject, warning }: PackageWarning, all: readonly PackageWarning[]): boolean =>
   warning.kind === 'userLoaderEmpty' &&
   all.some((other) => other.warning !== warning && isSameData(other.subject, subject))
+
+const NO_REFERENCE: ReadonlySet<RowScopeIssueKind> = new Set([
+  'notRef',
+  'propertyMissing',
+  'targetMismatch',
+  'targetUnresolvable',
+])
 
 /** From the first type to the second. Several resources can lack it. */
 function missingReference(warning: CodeWarning): readonly [from: string, to: string] | undefined {
