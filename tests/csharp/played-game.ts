@@ -57,7 +57,8 @@ export async function playGame(game: Game, folder: string): Promise<PlayedGame> 
 }
 
 /** Gives the paths of the C# files. */
-function writeGame({ files, assets, sdk = [] }: Game, folder: string): readonly string[] {
+function writeGame(game: Game, folder: string): readonly string[] {
+  const { files, assets, sdk = [], scripts = {}, namespacePrefix = 'Game' } = game
   const write = (path: string, text: string) => {
     const file = join(folder, path)
     mkdirSync(dirname(file), { recursive: true })
@@ -66,9 +67,10 @@ function writeGame({ files, assets, sdk = [] }: Game, folder: string): readonly 
   }
   for (const [path, text] of assets ?? []) write(path, text)
   return [
-    ...Object.entries(RUNTIME_FILES).map(([name, text]) => write(`${name}.cs`, text('Game.Runtime'))),
-    ...Object.entries(OVERLAY_SYSTEM_FILES).map(([name, text]) => write(`${name}.cs`, text('Game'))),
+    ...Object.entries(RUNTIME_FILES).map(([name, text]) => write(`${name}.cs`, text(`${namespacePrefix}.Runtime`))),
+    ...Object.entries(OVERLAY_SYSTEM_FILES).map(([name, text]) => write(`${name}.cs`, text(namespacePrefix))),
     ...files.map((file) => write(`${file.name}.cs`, captureModelTransfers(render(file)).content)),
+    ...Object.entries(scripts).map(([name, text]) => write(`${name}.cs`, text)),
     ...sdk.map((text, index) => write(`Sdk${index}.cs`, text)),
   ]
 }

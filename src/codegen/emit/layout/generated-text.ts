@@ -4,7 +4,7 @@ import { isGeneratedGuid } from './unity-guids.ts'
 
 const [FIRST_LINES = ''] = generatedFileHeader('<service>').split('\n\n')
 const [BEFORE_SERVICE = '', BEHIND_SERVICE = ''] = FIRST_LINES.split('<service>')
-const [GUIDE_TITLE = ''] = guideFile('').content.split('\n')
+const [GUIDE_TITLE = ''] = guideFile({ namespacePrefix: '', hasAccount: false }).content.split('\n')
 
 /**
  * Whether the generator wrote a text once, of whatever version and for whatever project. People may have changed it

@@ -64,7 +64,7 @@ export function sharedFiles(
       } as const
     }),
   ]
-  return [guideFile(namespacePrefix), ...tasks.map(renderFile)]
+  return [guideFile({ namespacePrefix, hasAccount: accountNamespaceName !== undefined }), ...tasks.map(renderFile)]
 }
 
 /** Called like the folder of the package, whose name is its own. What C# cannot spell so is told apart by a number. */
