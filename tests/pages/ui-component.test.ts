@@ -146,6 +146,26 @@ describe.skipIf(!canOpenPages())('the page of a UI component', () => {
     })
   })
 
+  test('a press on a finding leads to its field, whatever is found meanwhile', async ({ show, expect }) => {
+    const withItems = (...items: readonly Readonly<Record<string, unknown>>[]): ShortProject => ({
+      game: { types: { Quest: { properties: { title: 'string' } } }, components: { Quest: items } },
+    })
+    const empty = item('label', 'Empty', { source: { kind: 'unset' } })
+    const gone = item('label', 'Gone', { source: property('gone') })
+    const shown = await show(withItems(empty), ADDRESS)
+    const { page } = shown
+    const findings = page.getByTestId('findings-column').getByRole('listitem')
+    await findings.getByText('Empty').hover()
+    await page.mouse.down()
+    // An error stands above what is only missing.
+    await shown.takeIn(withItems(gone, empty))
+    await page.getByTestId('header-severity-blocked').waitFor()
+    expect(await findings.count()).toBe(1)
+    await page.mouse.up()
+    await page.locator('[data-field="ui_Empty|source"] button:focus').waitFor()
+    await expect.poll(() => findings.count()).toBe(2)
+  })
+
   test('a button says that its action has gone', async ({ show, expect }) => {
     const buy = item('buttonAction', 'buy', {
       targetResource: { sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_gone' },

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type Severity, severityTextClass, statusIcon } from './status-tokens.ts'
+import { useHeldWhileAimed } from './use-held-while-aimed.ts'
 
 export type DiagnosticLine = {
   /** Unique within the list. */
@@ -35,12 +36,16 @@ const DRAWN_LINES = 200
 const FIRST_LINES = 30
 
 /** Messages in the plain text colour, each behind the mark of its severity: for reading many of them. */
-export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: DiagnosticListProps<Finding>) {
+export function DiagnosticList<Finding>({ label, testId, ...present }: DiagnosticListProps<Finding>) {
   const t = useTranslate()
+  const {
+    shown: { findings, lineOf },
+    aiming,
+  } = useHeldWhileAimed(present)
   const drawnCount = useDrawnCount()
   const more = findings.length - DRAWN_LINES
   return (
-    <ul aria-label={label} data-testid={testId} className="flex flex-col">
+    <ul aria-label={label} data-testid={testId} {...aiming} className="flex flex-col">
       {distinctLines(findings.slice(0, drawnCount).map(lineOf)).map(({ key, action, below, ...line }) => (
         <li key={key} data-severity={line.severity}>
           <Line {...line} />
