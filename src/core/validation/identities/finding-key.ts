@@ -44,6 +44,8 @@ const NAMES_BESIDE_IDS: Readonly<Record<string, readonly string[]>> = {
   packageName: ['packageId'],
   dependentName: ['dependentId'],
   typeName: ['typeId', 'domainTypeId', 'packageId', 'resource', 'service', 'refusingResources'],
+  childTypeName: ['resource'],
+  parentTypeName: ['parentResource', 'resource'],
   propertyName: ['propertyId'],
   propertyNames: ['propertyId', 'propertyPath'],
   listPropertyName: ['listPropertyId'],
