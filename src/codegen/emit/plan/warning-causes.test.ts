@@ -300,6 +300,37 @@ test.each<[string, ShortProject]>([
   ['elementProjectionSkipped noAncestor', element('quest/Progress', 'rewards', { fieldName: 'action', value: 'a' })],
   ['elementProjectionSkipped noList', element('mission/Counter', 'name', DAILY)],
   ['elementProjectionSkipped selectorValueUnsupported', element('mission/Counter', 'values', { ...DAILY, value: 5 })],
+  [
+    'elementProjectionSkipped identityUnknown',
+    {
+      game: {
+        types: { Team: { properties: { leader: ofPlayers('string') } } },
+        masterData: {
+          Forms: namedResource('formation/Namespace', 'forms'),
+          Mold: namedResource('formation/MoldModel', 'team', 'Forms'),
+        },
+        userData: {
+          Teams: {
+            model: 'formation/Form',
+            mount: 'Team',
+            bindings: {
+              index: 'static 1',
+              slots: {
+                kind: 'elementProjection',
+                targetMountPath: mountPathOf('Team'),
+                entries: [
+                  {
+                    selectors: [{ fieldName: 'metadata', value: 'first' }],
+                    projections: [{ fieldName: 'propertyId', targetPropertyId: 'prop_leader' }],
+                  },
+                ],
+              },
+            },
+          },
+        },
+      },
+    },
+  ],
   ['elementProjectionSkipped selectorNotInEz', element('mission/Counter', 'values', { ...DAILY, fieldName: 'gone' })],
 
   [
