@@ -8,6 +8,9 @@ import {
   type ExportFileName,
 } from '#core/deploy/template/preparation/export-entries.ts'
 import { resolveDeployTemplateFileName } from '#core/deploy/template/preparation/template-file-name.ts'
+import { translateEnglish } from '#core/messages/english.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
+import { packageFileNameFault } from '#core/model/persistence/package-directory-name.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -101,14 +104,14 @@ function refusalOf(entry: DeployTemplateExportEntry, deployed: ProjectToDeploy):
   const pkg = deployed.project.getPackage(packageId)
   const refusal = pkg && templateRefusalOf(pkg, preparation, deployed)
   if (refusal !== undefined) return refusal
-  const reason = fileName && fileNameRefusal(fileName)
-  return reason === undefined ? undefined : { packageId, reasons: [{ text: reason }] }
+  if (pkg === undefined || fileName === undefined || fileName.kind === 'named') return undefined
+  const fault = pkg.isEditable ? undefined : packageFileNameFault(deployed.project, pkg)
+  const text = fault ? errorWordingIn({ translations: translateEnglish }).errorLine(fault) : fileNameRefusal(fileName)
+  return { packageId, reasons: [{ text }] }
 }
 
-function fileNameRefusal(fileName: ExportFileName): string | undefined {
+function fileNameRefusal(fileName: Exclude<ExportFileName, { readonly kind: 'named' }>): string {
   switch (fileName.kind) {
-    case 'named':
-      return undefined
     case 'filenameCollision': {
       const others = fileName.collidingPackages.map(({ packageId }) => packageId).join(', ')
       return `its template would be the file ${fileName.fileName}, as that of ${others}; change one of the package ids`

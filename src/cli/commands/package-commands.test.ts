@@ -1,5 +1,14 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, realpathSync, renameSync, rmSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -17,7 +26,7 @@ import { Result } from '#core/values/result.ts'
 import { cliHost, runCommand } from '#fixtures/cli-host.ts'
 import { type PackageServers, startPackageServers } from '#fixtures/package-servers.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
-import { savedProjectFolder } from '#fixtures/project-folders.ts'
+import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { replayed } from '#fixtures/replayed-journal.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
@@ -68,6 +77,43 @@ test('C# that comes with a package is named once', async () => {
     err: '[warning] Hats brings C# that runs in the game and in the Unity editor: Hats.cs',
   })
   expect(await add()).toMatchObject({ status: 0, err: '' })
+})
+
+test.each([
+  ['as another one in the project', 'GAME', 'GAME'],
+  ['without a letter', '-', '-'],
+  ['too long for a file', 'a'.repeat(5000), `${'a'.repeat(80)}…`],
+])('a package whose ID is %s is not added, nor does it come along', async (_, id, shown) => {
+  const { out: projectDir } = await run('project', 'create', folder, '--name', 'duel')
+  const before = filesIn(projectDir)
+  servers.publish(manifest({ id, name: 'Odd' }), 'odd')
+  servers.publish(manifest({ id: 'base', name: 'Base', dependencies: { [id]: 'npm:odd@^1.0.0' } }))
+  for (const name of ['odd', 'base']) {
+    const { status, err } = await run('package', 'add', '--dir', projectDir, '--npm', name)
+    expect([status, err]).toEqual([
+      1,
+      expect.stringContaining(`The package ID "${shown}" gives no file name of its own. `),
+    ])
+  }
+  expect(filesIn(projectDir)).toEqual(before)
+})
+
+test('a package without a file name of its own is an error once it is there', async () => {
+  servers.publish(manifest({ id: 'ITEMS', name: 'Odd' }), 'odd')
+  const { out: projectDir } = await run('project', 'create', folder, '--name', 'duel')
+  await run('package', 'add', '--dir', projectDir, '--npm', 'odd')
+  // As Git brings it.
+  const own = join(projectDir, 'packages/items')
+  mkdirSync(own)
+  writeFileSync(join(own, 'package.json'), manifest({ id: 'items', name: 'Items' })['package.json'])
+  const sentence = 'ITEMS: The package ID "ITEMS" gives no file name of its own. '
+  for (const command of [
+    ['project', 'check'],
+    ['code', 'generate', '--out', folder],
+  ]) {
+    const { status, err } = await run(...command, '--dir', projectDir)
+    expect([status, err]).toEqual([1, expect.stringContaining(sentence)])
+  }
 })
 
 test('a new game gets a package, opens without network, and loses the package again', async () => {

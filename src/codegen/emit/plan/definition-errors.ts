@@ -48,7 +48,7 @@ export function isInClasses({ family, subject, source }: Fault): boolean {
     case 'resourceTree':
       return subject.kind === 'userDataResource'
     case 'package':
-      return source.kind === 'dependencyNotInProject' || source.kind === 'dependencyNotDeclared'
+      return ['dependencyNotInProject', 'dependencyNotDeclared', 'fileNameMissing'].includes(source.kind)
     default:
       return false
   }

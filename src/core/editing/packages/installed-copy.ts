@@ -1,6 +1,7 @@
 import { withPropertiesThatCanFollow } from '#core/editing/domain-type/commands/follow-property-names.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
+import { packageFileNameFault } from '#core/model/persistence/package-directory-name.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
@@ -13,7 +14,12 @@ import { Result } from '#core/values/result.ts'
  */
 export function withInstalledCopy(project: Project, pkg: Package): Result<Project, ApplicationError> {
   const installed = project.getPackage(pkg.id)
-  if (installed === undefined) return Result.mapError(project.withAddedPackage(pkg), toApplicationError)
+  if (installed === undefined) {
+    const fault = packageFileNameFault(project, pkg)
+    return fault === undefined
+      ? Result.mapError(project.withAddedPackage(pkg), toApplicationError)
+      : Result.failure(fault)
+  }
   if (contentOf(installed) === contentOf(pkg)) return Result.success(project)
   const replaced = Result.mapError(project.withReplacedPackage(pkg), toApplicationError)
   return Result.map(replaced, (after) => withPropertiesThatCanFollow({ before: project, after }))

@@ -4,6 +4,7 @@ import { type LocalFilePackageSource, PackageSource } from '#core/model/package-
 import { validateEditableTargetPackage } from '#core/model/packages/editable-package.ts'
 import { resolveInstallationSources } from '#core/model/packages/installation-sources.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import { checkPersistedPackageDirectoryName } from '#core/model/persistence/package-directory-name.ts'
 import { withUnreachedPackagesRemoved } from '#core/model/project/installation/opening-reach.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -19,7 +20,6 @@ import {
   refuseNewDependencyCycle,
 } from './install-refusals.ts'
 import { withInstalledCopy } from './installed-copy.ts'
-import { checkPersistedPackageDirectoryName } from './package-directory-name.ts'
 
 /** Packages that were read from folders: the one that was chosen, and those that came along. */
 export type ReadPackages = { readonly packages: readonly Package[]; readonly importedPackageId: PackageId }

@@ -4,6 +4,7 @@ import {
   validateEditableTargetPackage,
 } from '#core/model/packages/editable-package.ts'
 import { Package } from '#core/model/packages/package.ts'
+import { checkPersistedPackageDirectoryName } from '#core/model/persistence/package-directory-name.ts'
 import type { PackageCommand, ProjectCommand } from '#core/model/project/edits/package-command.ts'
 import { remove, removeDependency } from '#core/model/project/edits/project-package-edits.ts'
 import {
@@ -19,7 +20,6 @@ import { type MappableError, toApplicationError } from '#core/values/errors/appl
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { checkPersistedPackageDirectoryName } from './package-directory-name.ts'
 
 /** Adds a package of the project's own, when there is a folder for it. */
 export const withNewPackage = (project: Project, pkg: Package): Result<Project, ApplicationError> =>

@@ -12,7 +12,6 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { attachDependencyToTargetPackage } from './dependency-declaration.ts'
 import { contentOf, withInstalledCopy } from './installed-copy.ts'
-import { checkPersistedPackageDirectoryName } from './package-directory-name.ts'
 
 /** What an installation or an update did to a project, with all that it takes to do the same to another one. */
 type Installation = {
@@ -112,11 +111,7 @@ function withPackage(
   wanted: readonly PackageDependency[],
 ): Result<Project, unknown> {
   const present = project.getPackage(pkg.id)
-  if (present === undefined) {
-    const isStored = PackageSource.isPersistedInProjectDirectory(pkg.source)
-    const directory = isStored ? checkPersistedPackageDirectoryName(project, pkg.id) : Result.success()
-    return Result.flatMap(directory, () => withInstalledCopy(project, pkg))
-  }
+  if (present === undefined) return withInstalledCopy(project, pkg)
   if (!present.isEditable && present.version === replacedVersion) return withInstalledCopy(project, pkg)
   const isWanted = ({ packageId, versionRange }: PackageDependency) =>
     packageId !== pkg.id || versionRange === undefined || versionRangeAdmits(versionRange, present.version)

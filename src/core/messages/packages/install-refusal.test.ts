@@ -24,6 +24,7 @@ const CONTEXTS: Readonly<Record<InstallCode, TypedValidationError['context']>> =
   'packageDirectoryName.collision': { directory: 'shop', conflictingId: 'Shop' },
   'packageDirectoryName.nameTooLong': { name: 'shop', bytes: 241, maxBytes: 240 },
   'packageDirectoryName.noFileNameCharacters': {},
+  'packageDirectoryName.ofAuthor': { id: 'Shop' },
   'packageDirectoryName.reservedName': { name: 'aux' },
   'packageIdRename.dependencyCycle': { cycle: 'game → shop → game' },
   'packageIdRename.externalReferences': { externalPackage: 'shop' },

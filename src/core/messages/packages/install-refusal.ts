@@ -1,4 +1,5 @@
 import { NameList } from '#core/messages/name-list.ts'
+import { shortened } from '#core/messages/shown-value.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
@@ -76,8 +77,9 @@ const SOURCE_KINDS: Readonly<Record<PackageSource['kind'], TextKey>> = {
 const isSourceKind = (kind: unknown): kind is PackageSource['kind'] =>
   typeof kind === 'string' && Object.hasOwn(SOURCE_KINDS, kind)
 
-const shownContext = (t: Translate, { sourceKind, cyclePath }: MessageContext): MessageContext => ({
+const shownContext = (t: Translate, { sourceKind, cyclePath, id }: MessageContext): MessageContext => ({
   ...(isSourceKind(sourceKind) && { sourceKind: t(SOURCE_KINDS[sourceKind]) }),
+  ...(typeof id === 'string' && { id: shortened(id) }),
   ...(Array.isArray(cyclePath) && { cyclePath: cyclePath.join(' → ') }),
 })
 

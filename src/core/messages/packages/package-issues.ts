@@ -15,6 +15,7 @@ const OWN_WAYS: Readonly<Record<RowWithholding, Remedy>> = {
 
 const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'> = {
   unboundBindingHintEvaluationFailure: ({ error }, names) => wordError(error, names),
+  fileNameMissing: ({ error }, names) => wordError(error, names),
   compositionFailure: ({ failure }, names) => wordCompositionFailure(failure, names),
   unhostedRow: ({ row }, names) => wordUnhostedRows(row, names),
   assetFileNameConflict: ['renameOne', ({ fileName, rowIds }) => ({ file: fileName, rows: rowIds })],

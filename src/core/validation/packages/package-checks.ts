@@ -1,5 +1,7 @@
 import type { Package } from '#core/model/packages/package.ts'
+import { packageFileNameFault } from '#core/model/persistence/package-directory-name.ts'
 import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
@@ -33,8 +35,14 @@ const packageIssuesOf = ({ pkg, project }: ProjectPackage): readonly PackageIssu
     counted: false,
     ...range,
   })),
-  ...(pkg.isEditable ? duplicateResources(pkg) : []),
+  ...(pkg.isEditable ? duplicateResources(pkg) : fileNameIssues(pkg, project)),
 ]
+
+/** A save tells it of packages of the project. */
+function fileNameIssues(pkg: Package, project: Project): readonly PackageIssue[] {
+  const error = packageFileNameFault(project, pkg)
+  return error === undefined ? [] : [{ kind: 'fileNameMissing', counted: true, error }]
+}
 
 /** Both copies are sent, or refused, on their own. */
 function duplicateResources(pkg: Package): readonly PackageIssue[] {

@@ -120,6 +120,7 @@ export type ValidationCode =
   | 'packageDirectoryName.collision'
   | 'packageDirectoryName.nameTooLong'
   | 'packageDirectoryName.noFileNameCharacters'
+  | 'packageDirectoryName.ofAuthor'
   | 'packageDirectoryName.reservedName'
   | 'packageIdRename.dependencyCycle'
   | 'packageIdRename.externalReferences'

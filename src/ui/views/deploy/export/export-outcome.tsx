@@ -2,6 +2,7 @@ import type { ExportWriteFailure } from '#core/contract/deploy-channels.ts'
 import type { DeployTemplateExportEntry } from '#core/deploy/template/preparation/export-entries.ts'
 import { placedText } from '#core/messages/findings/finding-places.ts'
 import { NameList } from '#core/messages/name-list.ts'
+import { shortened } from '#core/messages/shown-value.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -60,8 +61,13 @@ function useEntryNames(project: Project): EntryName {
 
 /** For a package that could be sent, and only lacks a file of its own. */
 function fileNameLine(entry: DeployTemplateExportEntry, nameOf: EntryName, t: Translate) {
-  const { packageId, fileName } = entry
+  const { packageId, fileName, isEditable } = entry
   if (fileName === undefined || fileName.kind === 'named') return undefined
+  const key = `${packageId} file`
+  if (!isEditable) {
+    const message = t('validation:packageDirectoryName.ofAuthor', { id: shortened(packageId) })
+    return { key, severity: 'error', message } as const
+  }
   const shown = { package: nameOf(entry) }
   const message =
     fileName.kind === 'filenameCollision'
@@ -71,7 +77,7 @@ function fileNameLine(entry: DeployTemplateExportEntry, nameOf: EntryName, t: Tr
           others: NameList.format(t, fileName.collidingPackages.map(nameOf)),
         })
       : t(`pages:deploy.exportFileName.${fileName.kind}`, shown)
-  return { key: `${packageId} file`, severity: 'error', message } as const
+  return { key, severity: 'error', message } as const
 }
 
 function WriteResult({ write, holdsCredentials }: Pick<BuiltTemplates, 'write' | 'holdsCredentials'>) {
