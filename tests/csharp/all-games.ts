@@ -16,6 +16,7 @@ import { playersProject } from './projects/players.ts'
 import { rewardsProject } from './projects/rewards.ts'
 import { screensProject } from './projects/screens.ts'
 import { shelvesProject } from './projects/shelves.ts'
+import { stagesProject } from './projects/stages.ts'
 import { storesProject } from './projects/stores.ts'
 import { worldsProject } from './projects/worlds.ts'
 
@@ -54,6 +55,7 @@ export const GAMES: Readonly<Record<string, () => Game | Promise<Game>>> = {
   worlds: () => ({ ...plannedGame(worldsProject), program: 'planned/Worlds.cs' }),
   screens: () => ({ ...plannedGame(screensProject), program: 'planned/Screens.cs' }),
   shop: async () => ({ ...plannedGame(await shopProject()), program: 'planned/Shop.cs' }),
+  stages: async () => ({ ...plannedGame(await stagesProject()), program: 'planned/Stages.cs' }),
   handlers: () => ({ files: handlers, program: 'Handlers.cs' }),
   parents: () => ({ files: parents, program: 'Parents.cs' }),
   actions: () => ({ files: actions, program: 'Actions.cs' }),

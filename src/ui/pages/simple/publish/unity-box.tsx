@@ -1,7 +1,10 @@
 import { APP_ROUTES } from '#core/contract/app-routes.ts'
+import { tablesOfGame } from '#core/editing/simple-mode/simple-steps.ts'
+import { mistakeCountOf } from '#core/editing/simple-mode/table-mistakes.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
-import { Button } from '#ui/kit/button.tsx'
+import { Button, buttonClassName } from '#ui/kit/button.tsx'
 import { FactBox, FactLine } from '#ui/kit/layout/fact-box.tsx'
+import { MistakeLink } from '#ui/pages/simple/mistake-link.tsx'
 import type { SimpleWords } from '#ui/pages/simple/simple-words.ts'
 import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
 import { useSimpleOnboardingCompletion } from '#ui/shell/simple/publication-store.ts'
@@ -24,10 +27,19 @@ export function UnityProject({ shown, words }: BoxProps) {
   // As the sidebar marks it, also where no update was tried yet.
   const isRefused = useForecast('generation')?.forecast.outcome === 'refused' || game.unity.state === 'refused'
   const warningCount = useWarningCount('generation')
+  // Programmers have to look only for what is left once all tables are right.
+  const wrongTable = tablesOfGame(game).find(({ key }) => mistakeCountOf(game, key) > 0)
   const codeRefusal = {
     key: 'refused',
     value: <Marked mark="failed">{t('pages:simple.fact.codeRefused')}</Marked>,
-    action: <ShowInAdvancedMode to={APP_ROUTES.codegen} />,
+    action:
+      wrongTable === undefined ? (
+        <ShowInAdvancedMode to={APP_ROUTES.codegen} />
+      ) : (
+        <MistakeLink shown={shown} table={wrongTable} className={buttonClassName('plain', 'small')}>
+          {t('pages:simple.action.showMistakes')}
+        </MistakeLink>
+      ),
   }
   const refusals =
     unityProject?.kind === 'unusable'
