@@ -143,7 +143,12 @@ function packageDiagnostics(
   const shown = lines.slice(0, limit).map((line, index): CliDiagnostic => {
     const text = `${packageId}: ${deployLineText(line, names, 'package')}`
     const isFirst = index === 0 && remedy !== undefined
-    return { severity: line.tier === 'error' ? 'error' : 'warning', message: isFirst ? `${text} ${remedy}` : text }
+    const rows = line.rows.length === 0 ? {} : { rows: line.rows.map(({ id }) => id) }
+    return {
+      severity: line.tier === 'error' ? 'error' : 'warning',
+      message: isFirst ? `${text} ${remedy}` : text,
+      ...rows,
+    }
   })
   const more = lines.length - shown.length
   return more === 0

@@ -5,6 +5,8 @@ import type { Result } from '#core/values/result.ts'
 export type CliDiagnostic = {
   readonly severity: 'error' | 'warning' | 'info'
   readonly message: string
+  /** For programs: all rows that a line is about, of which its text names the first. */
+  readonly rows?: readonly string[]
 }
 
 /** What a command says of findings that it was given. */

@@ -90,7 +90,7 @@ type WarningFields = {
   /** A value that reaches no field of the resource. */
   readonly boundFieldInvalid: MasterDataResourceSite & {
     readonly fieldName: string
-    readonly reason: 'unknown' | 'duplicate' | 'takesNoActions'
+    readonly reason: 'unknown' | 'duplicate' | 'takesNoActions' | 'mistyped'
     /** The field is one of the action's request. */
     readonly actionName?: UnverifiedKvxActionName
   }

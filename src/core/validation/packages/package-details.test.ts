@@ -101,14 +101,13 @@ test('each error that is told counts once, by what people open to mend it', () =
   expect(counts).toEqual({
     // of Guilds, Clans, Below, Same, Astray, Members, Visits
     resourceErrorCount: 8,
-    // of Rank, Guild and Lost
-    domainTypeErrorCount: 6,
+    // of Rank and Guild
+    domainTypeErrorCount: 5,
     actionTransformErrorCount: 0,
-    // rows whose type is gone, with changes of such rows
-    instanceErrorCount: 1,
+    instanceErrorCount: 0,
     uiComponentErrorCount: 0,
-    // the missing dependency
-    packageIssueCount: 1,
+    // the missing dependency, and the type that is gone, which rows and Lost still name
+    packageIssueCount: 2,
     masterDataRowErrorCount: 0,
   })
 })

@@ -1,7 +1,7 @@
 import { analyzeMasterDataResourceCandidate, packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { sendsNoRows } from '#core/deploy/rows/rowless-resources.ts'
 import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
-import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
@@ -27,7 +27,6 @@ import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/pac
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
-import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
 
@@ -131,38 +130,6 @@ function hasUnreadRows({ ownMountPath }: MasterDataResource, bound: CheckedPacka
   if (type === undefined) return true
   const rows = composeProjectRows(bound.project, type)
   return rows.kind === 'unresolved' || rows.composition.conflicts.length > 0
-}
-
-/** Neither it nor anything below it has a row yet: a deployment does not come to the values of its fields. */
-const sendsNoRows = (resource: MasterDataResource, bound: CheckedPackage['bound']): boolean =>
-  lacksRows(resource, bound) && !resourcesAboveRows(bound).has(resource.id)
-
-const resourcesAbove = new WeakChainCache<ReadonlySet<MasterDataResourceId>>()
-
-const resourcesAboveRows = (bound: CheckedPackage['bound']): ReadonlySet<MasterDataResourceId> =>
-  cachedComputeWeakChain(resourcesAbove, [bound.project, bound.pkg], '', () => {
-    const { masterDataResources } = bound.pkg
-    const parentOf = ({ parent }: MasterDataResource): MasterDataResource | undefined => {
-      const parentId = ParentRef.parentId(parent)
-      return parentId && masterDataResources.get(parentId)
-    }
-    const above = new Set<MasterDataResourceId>()
-    for (const resource of masterDataResources) {
-      if (resource.ownMountPath === undefined || lacksRows(resource, bound)) continue
-      let parent = parentOf(resource)
-      while (parent !== undefined && !above.has(parent.id)) {
-        above.add(parent.id)
-        parent = parentOf(parent)
-      }
-    }
-    return above
-  })
-
-function lacksRows(resource: MasterDataResource, bound: CheckedPackage['bound']): boolean {
-  const mount = bound.resolveEffectiveMountPath(resource)
-  const type = mount && bound.resolveMountPathToTypeResolution(mount)?.resolution.canonicalType
-  const rows = type && composeProjectRows(bound.project, type)
-  return rows?.kind === 'composed' && rows.composition.entries.size === 0
 }
 
 /** Whether a deployment refuses it only for a row that it sends. */

@@ -1,26 +1,38 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { sendsNoRows } from '#core/deploy/rows/rowless-resources.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { ActionProgram } from '#core/model/bindings/action-program.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import {
+  masterDataResourceBindingPhases,
+  type ResourceAnalysis,
+} from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { validateMasterDataSchemaBindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 
 type InvalidField = Pick<DeployTemplateWarning<'boundFieldInvalid'>, 'fieldName' | 'reason' | 'actionName'>
 
-/** Values for fields that the backend does not know, and several for one field. */
+/**
+ * Values for fields that the backend does not know, several for one field, and properties that do not fit theirs, whether
+ * or not a row needs the field yet.
+ */
 export const collectInvalidFields = ({
   pkg,
   project,
   catalog,
 }: Pick<BuildScope, 'pkg' | 'project' | 'catalog'>): readonly DeployTemplateWarning[] => {
   const { analyses } = packageMasterDataAnalysis({ pkg, project, catalog })
+  const bound = requirePackageRevision(project, pkg)
   return pkg.masterDataResources.toArray().flatMap((resource) => {
-    const core = analyses.get(resource.id)?.documentValidation.core
+    const analysis = analyses.get(resource.id)
+    const core = analysis?.documentValidation.core
     const invalid = [
       ...(core?.kind === 'completed' ? core.bindingResult.errors.flatMap(invalidFieldOf) : []),
+      ...(analysis === undefined || sendsNoRows(resource, bound) ? [] : mistypedFields(analysis)),
       ...misplacedActions(resource, catalog),
       ...MasterDataResource.programScopes(resource).flatMap(({ program }) => invalidRequestFields(program, catalog)),
     ]
@@ -37,6 +49,15 @@ export const collectInvalidFields = ({
 function invalidFieldOf(error: BindingValidationError): readonly InvalidField[] {
   if (error.code === 'unknownProperty') return [{ fieldName: error.parameterName, reason: 'unknown' }]
   return error.code === 'duplicateBinding' ? [{ fieldName: error.parameterName, reason: 'duplicate' }] : []
+}
+
+function mistypedFields(analysis: ResourceAnalysis): readonly InvalidField[] {
+  const { core, modelTypes, document } = masterDataResourceBindingPhases(analysis).unplaced
+  return [core, modelTypes, document]
+    .flatMap(({ errors }) => errors)
+    .flatMap((error): readonly InvalidField[] =>
+      error.code === 'bindingTypeIncompatible' ? [{ fieldName: error.parameterName, reason: 'mistyped' }] : [],
+    )
 }
 
 function misplacedActions(resource: MasterDataResource, catalog: Catalog): readonly InvalidField[] {
