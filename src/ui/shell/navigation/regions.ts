@@ -59,9 +59,10 @@ export function focusNextRegion(step: 1 | -1): void {
   const first = index === -1 ? (step === 1 ? 0 : -1) : index + step
   // A notice that is just going takes no focus any more.
   for (let tried = 0; tried < reachable.length; tried += 1) {
-    const entry = reachable.at((first + tried * step) % reachable.length)?.entry
-    entry?.focus()
-    if (entry !== undefined && document.activeElement === entry) return
+    const next = reachable.at((first + tried * step) % reachable.length)
+    next?.entry?.focus()
+    // A tree hands the focus on to one of its lines.
+    if (next?.entry?.contains(document.activeElement)) return
   }
 }
 
