@@ -2,6 +2,7 @@ import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { Collection, EditableCollection, mapIfChanged } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { ActionTransformId, type PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -59,33 +60,21 @@ export const ActionTransform = {
   }),
 }
 
-const FIELDS = ['id', 'name', 'category', 'parameters', 'outputs', 'importedResourceRefs']
-
-export function restoreActionTransform(json: unknown): Result<ActionTransform, RestoreError> {
-  const refusal = RestoreError.unlessClosedObject(json, 'action transform', FIELDS)
-  if (refusal) return refusal
-  const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    id: () => RestoreError.parseAt(['id'], fields.id, ActionTransformId),
-    name: () => RestoreError.parseAt(['name'], fields.name, ActionTransformName),
-    category: () => RestoreError.oneOfAt(['category'], fields.category, CATEGORIES, 'verify, consume or acquire'),
-    parameters: () =>
-      Result.map(
-        RestoreError.traverseArray(['parameters'], fields.parameters, ActionTransformParameter.restore),
-        ActionTransformParameterCollection.of,
-      ),
-    outputs: () => RestoreError.traverseArray(['outputs'], fields.outputs, ActionTransformOutput.restore),
-    importedResourceRefs: () =>
-      Result.map(
-        RestoreError.traverseArray(
-          ['importedResourceRefs'],
-          RestoreError.listOrNone(fields.importedResourceRefs),
-          ResourceRef.restore,
-        ),
-        (refs) => [...new Map(refs.map((ref) => [ResourceRef.toKey(ref), ref])).values()],
-      ),
-  })
-}
+export const restoreActionTransform = storedRecord('action transform', () => ({
+  id: Stored.parsed(ActionTransformId),
+  name: Stored.parsed(ActionTransformName),
+  category: Stored.oneOf(CATEGORIES, 'verify, consume or acquire'),
+  parameters: (path, parameters) =>
+    Result.map(
+      RestoreError.traverseArray(path, parameters, ActionTransformParameter.restore),
+      ActionTransformParameterCollection.of,
+    ),
+  outputs: Stored.list(ActionTransformOutput.restore),
+  importedResourceRefs: (path, refs) =>
+    Result.map(RestoreError.traverseArray(path, RestoreError.listOrNone(refs), ResourceRef.restore), (restored) => [
+      ...new Map(restored.map((ref) => [ResourceRef.toKey(ref), ref])).values(),
+    ]),
+}))
 
 const RULES = {
   keyOf: ({ id }: ActionTransform): ActionTransformId => id,

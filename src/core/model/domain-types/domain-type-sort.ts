@@ -1,4 +1,5 @@
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -34,15 +35,13 @@ export const DomainTypeSort = {
   }),
 
   restore(json: unknown): Result<DomainTypeSort, RestoreError> {
-    const refusal = RestoreError.unlessClosedObject(json, 'sort', ['key', 'direction'])
-    if (refusal) return refusal
-    const fields = RestoreError.fieldsOf(json)
-    const restored = Result.combine({
-      key: () => (fields.key === null ? Result.success(null) : RestoreError.parseAt(['key'], fields.key, PropertyId)),
-      direction: () => RestoreError.oneOfAt(['direction'], fields.direction, DIRECTIONS, 'asc or desc'),
-    })
-    return Result.map(restored, ({ key, direction }) =>
+    return Result.map(restoreDto(json), ({ key, direction }) =>
       key === null ? { kind: 'id', direction } : { kind: 'property', propertyId: key, direction },
     )
   },
 }
+
+const restoreDto = storedRecord('sort', () => ({
+  key: (path, key) => (key === null ? Result.success(null) : RestoreError.parseAt(path, key, PropertyId)),
+  direction: Stored.oneOf(DIRECTIONS, 'asc or desc'),
+}))

@@ -1,9 +1,12 @@
 import { Collection } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { fileNameKey, validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
 import { PackageError } from './package-error.ts'
+
+const { text } = Stored
 
 /** A template of a package that becomes a C# file. */
 export type CodeTemplate = { readonly outputFileName: string; readonly templateSource: string }
@@ -19,13 +22,7 @@ export const CodeTemplate = {
     ),
 
   restore(json: unknown): Result<CodeTemplate, RestoreError> {
-    const refusal = RestoreError.unlessClosedObject(json, 'code template', ['outputFileName', 'templateSource'])
-    if (refusal) return refusal
-    const fields = RestoreError.fieldsOf(json)
-    const texts = Result.combine({
-      outputFileName: () => RestoreError.textAt(['outputFileName'], fields.outputFileName),
-      templateSource: () => RestoreError.textAt(['templateSource'], fields.templateSource),
-    })
+    const texts = restoreTexts(json)
     if (texts.kind === 'failure') return texts
     const { outputFileName, templateSource } = texts.value
     return RestoreError.rejected(
@@ -35,6 +32,8 @@ export const CodeTemplate = {
     )
   },
 }
+
+const restoreTexts = storedRecord('code template', () => ({ outputFileName: text, templateSource: text }))
 
 /** The templates of one package; no two of them write the same file. */
 export class CodeTemplateCollection extends Collection<string, CodeTemplate> {

@@ -1,6 +1,7 @@
 import { Collection, EditableCollection, mapIfChanged } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { type PackageId, UiComponentDefinitionId, type UiComponentItemId } from '#core/values/names/identifiers.ts'
 import { ComponentClassName, type UnverifiedComponentClassName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -68,16 +69,11 @@ export const UiComponentDefinition = {
     items: Array.from(items.values(), UiComponentItem.toSnapshotDto),
   }),
 
-  restore(json: unknown): Result<UiComponentDefinition, RestoreError> {
-    const refusal = RestoreError.unlessClosedObject(json, 'UI component definition', ['id', 'target', 'items'])
-    if (refusal) return refusal
-    const fields = RestoreError.fieldsOf(json)
-    return Result.combine({
-      id: () => RestoreError.parseAt(['id'], fields.id, UiComponentDefinitionId),
-      target: () => RestoreError.at(['target'], restoreUiComponentTarget(fields.target)),
-      items: () => restoreItems(fields.items),
-    })
-  },
+  restore: storedRecord('UI component definition', () => ({
+    id: Stored.parsed(UiComponentDefinitionId),
+    target: Stored.inner(restoreUiComponentTarget),
+    items: (_, items) => restoreItems(items),
+  })),
 }
 
 const classNameDefects = ({ componentClassName: value }: UiComponentItem): readonly UiItemDefect[] =>

@@ -1,6 +1,7 @@
 import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { UnverifiedKvxActionParameterName } from '#core/values/names/catalog-names.ts'
@@ -335,16 +336,10 @@ const restoreButtonAction = (fields: Fields, common: CommonFields): Restored<UiB
     (members) => ({ kind: 'buttonAction', ...common, ...members }),
   )
 
-function restoreButtonArgument(json: unknown): Restored<UiButtonArgument> {
-  const refusal = RestoreError.unlessClosedObject(json, 'record', ['parameterName', 'source'])
-  if (refusal) return refusal
-  const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    source: () => sourceAt(fields, 'source'),
-    parameterName: () =>
-      Result.map(RestoreError.textAt(['parameterName'], fields.parameterName), UnverifiedKvxActionParameterName),
-  })
-}
+const restoreButtonArgument = storedRecord('record', () => ({
+  source: Stored.inner(UiValueSource.restore),
+  parameterName: (path, name) => Result.map(Stored.text(path, name), UnverifiedKvxActionParameterName),
+}))
 
 const restoreTemplateLabel = (fields: Fields, common: CommonFields): Restored<UiTemplateLabelItem> =>
   Result.map(
@@ -364,15 +359,10 @@ function restoreTemplate(json: unknown): Restored<UiLabelTemplate> {
   return Result.map(texts, (entries) => Object.fromEntries(entries))
 }
 
-function restoreTemplateSource(json: unknown): Restored<UiTemplateSource> {
-  const refusal = RestoreError.unlessClosedObject(json, 'record', ['key', 'source'])
-  if (refusal) return refusal
-  const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    key: () => RestoreError.textAt(['key'], fields.key),
-    source: () => sourceAt(fields, 'source'),
-  })
-}
+const restoreTemplateSource = storedRecord('record', () => ({
+  key: Stored.text,
+  source: Stored.inner(UiValueSource.restore),
+}))
 
 const sourceAt = (fields: Fields, name: string): Restored<UiValueSource> =>
   RestoreError.at([name], UiValueSource.restore(fields[name]))

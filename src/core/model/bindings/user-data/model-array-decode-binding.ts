@@ -23,6 +23,8 @@ export type ModelArrayDecodeBinding = {
 
 const FIELDS = ['kind', 'parameterName', 'targetMountPath', 'targetPropertyId', 'idSourceField', 'fieldMappings']
 
+const restoreMapping = restoreFieldMapping('field mapping')
+
 export const ModelArrayDecodeBinding = {
   collectStructuralErrors({
     kind: bindingKind,
@@ -52,10 +54,7 @@ export const ModelArrayDecodeBinding = {
       targetMountPath: () => restoreTargetMount(fields),
       targetPropertyId: () => RestoreError.parseAt(['targetPropertyId'], fields.targetPropertyId, PropertyId),
       idSourceField: () => RestoreError.optionalParseAt(['idSourceField'], fields.idSourceField, KvxPropertyName),
-      fieldMappings: () =>
-        RestoreError.traverseArray(['fieldMappings'], fields.fieldMappings, (mapping) =>
-          restoreFieldMapping(mapping, 'field mapping'),
-        ),
+      fieldMappings: () => RestoreError.traverseArray(['fieldMappings'], fields.fieldMappings, restoreMapping),
     })
     return Result.map(restored, ({ targetMountPath, targetPropertyId, idSourceField, fieldMappings }) => ({
       kind: 'modelArrayDecode',

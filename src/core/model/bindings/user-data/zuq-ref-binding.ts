@@ -1,12 +1,15 @@
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
-import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
+import { renameTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
+import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+
+const { inner, parsed, text } = Stored
 
 /** Writes one key of a resource name into a property of the row that it names; the reserved id is the row itself. */
 export type ZuqKeyMapping = {
@@ -66,14 +69,8 @@ export const ZuqRefBinding = {
 
 const isBlank = (text: string): boolean => text.trim() === ''
 
-function restoreKeyMapping(json: unknown): Result<ZuqKeyMapping, RestoreError> {
-  const names = ['extractedKeyName', 'targetMountPath', 'targetKeyPropertyId']
-  const refusal = RestoreError.unlessClosedObject(json, 'key mapping', names)
-  if (refusal) return refusal
-  const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    extractedKeyName: () => RestoreError.textAt(['extractedKeyName'], fields.extractedKeyName),
-    targetMountPath: () => restoreTargetMount(fields),
-    targetKeyPropertyId: () => RestoreError.parseAt(['targetKeyPropertyId'], fields.targetKeyPropertyId, PropertyId),
-  })
-}
+const restoreKeyMapping = storedRecord('key mapping', () => ({
+  extractedKeyName: text,
+  targetMountPath: inner(MountPath.restoreDomainType),
+  targetKeyPropertyId: parsed(PropertyId),
+}))

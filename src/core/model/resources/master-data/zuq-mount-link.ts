@@ -1,8 +1,11 @@
 import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { Stored, storedRecord } from '#core/values/errors/stored-record.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+
+const { list, text } = Stored
 
 /** Gives a key of the field's format the value of a key of the mounted resource. */
 export type ZuqKeyMapping = { readonly zuqKeyName: string; readonly sourceKeyName: string }
@@ -64,38 +67,19 @@ export const ZuqMountLink = {
 
   /** Blank and faulty names are restored as they stand and reported by the checks. */
   restore(json: unknown): Result<ZuqMountLink, RestoreError> {
-    const refusal = RestoreError.unlessClosedObject(json, 'ZUQ mount link', [
-      'parameterName',
-      'mountedResourceId',
-      'keyMappings',
-    ])
-    if (refusal) return refusal
-    const fields = RestoreError.fieldsOf(json)
-    const resourceId = fields.mountedResourceId === '' ? undefined : fields.mountedResourceId
-    return Result.map(
-      Result.combine({
-        parameterName: () => RestoreError.textAt(['parameterName'], fields.parameterName),
-        mountedResourceId: () => RestoreError.optionalParseAt(['mountedResourceId'], resourceId, MasterDataResourceId),
-        keyMappings: () => RestoreError.traverseArray(['keyMappings'], fields.keyMappings, restoreKeyMapping),
-      }),
-      ({ parameterName, mountedResourceId, keyMappings }) => ({
-        parameterName,
-        ...(mountedResourceId === undefined ? {} : { mountedResourceId }),
-        keyMappings,
-      }),
-    )
+    return Result.map(restoreLink(json), ({ parameterName, mountedResourceId, keyMappings }) => ({
+      parameterName,
+      ...(mountedResourceId === undefined ? {} : { mountedResourceId }),
+      keyMappings,
+    }))
   },
 }
 
 const isBlankName = (name: string): boolean => presentZuqMountName(name) === undefined
 const isInvalidName = (name: string): boolean => !isBlankName(name) && KvxPropertyName.create(name).kind === 'failure'
 
-function restoreKeyMapping(json: unknown): Result<ZuqKeyMapping, RestoreError> {
-  const refusal = RestoreError.unlessClosedObject(json, 'key mapping', ['zuqKeyName', 'sourceKeyName'])
-  if (refusal) return refusal
-  const { zuqKeyName, sourceKeyName } = RestoreError.fieldsOf(json)
-  return Result.combine({
-    zuqKeyName: () => RestoreError.textAt(['zuqKeyName'], zuqKeyName),
-    sourceKeyName: () => RestoreError.textAt(['sourceKeyName'], sourceKeyName),
-  })
-}
+const restoreLink = storedRecord('ZUQ mount link', () => ({
+  parameterName: text,
+  mountedResourceId: (path, id) => RestoreError.optionalParseAt(path, id === '' ? undefined : id, MasterDataResourceId),
+  keyMappings: list(storedRecord('key mapping', () => ({ zuqKeyName: text, sourceKeyName: text }))),
+}))
