@@ -230,10 +230,10 @@ test('a refusal names the own packages, the option to change, or the command tha
   servers.commit('acme/items', manifest({ id: 'items', name: 'Items' }))
   await add('--npm', 'items', '--target-package', 'core')
   expect(await add('--github', 'acme/items', '--target-package', 'event')).toMatch(
-    / In the CLI, deleting that dependency is package remove --package items --target-package core --dir \/\S+$/,
+    / In the CLI, deleting that dependency is kvxvarn package remove --package items --target-package core --dir \/\S+$/,
   )
   expect(await add('--npm', 'items', '--target-package', 'core', '--version-range', '^2')).toMatch(
-    / In the CLI, updating it is package remove --package items --target-package core --dir \/\S+, and then the same/,
+    / In the CLI, updating it is kvxvarn package remove --package items --target-package core --dir \/\S+, and then the same/,
   )
 })
 
@@ -300,8 +300,8 @@ test('a removal says what leaves, what stays, and how to go on', async () => {
   )
   expect(await remove('--package', 'base')).toBe(
     'game does not depend on base. shop declares it but is read-only, so the declaration leaves only with the ' +
-      'dependency that brings shop in: package remove --package shop --target-package event --dir duel and package ' +
-      'remove --package shop --target-package game --dir duel. Running them deletes duel/packages/base, and deletes ' +
+      'dependency that brings shop in: kvxvarn package remove --package shop --target-package event --dir duel and ' +
+      'kvxvarn package remove --package shop --target-package game --dir duel. Running them deletes duel/packages/base, and deletes ' +
       'duel/packages/shop.',
   )
   expect(await remove('--package', 'core')).toBe(
@@ -309,7 +309,7 @@ test('a removal says what leaves, what stays, and how to go on', async () => {
   )
   expect(await remove('--package', 'shop')).toBe(
     'game in duel no longer depends on shop, which stays in the project for event. To take it out of the project as ' +
-      'well, run package remove --package shop --target-package event --dir duel. Running it deletes ' +
+      'well, run kvxvarn package remove --package shop --target-package event --dir duel. Running it deletes ' +
       'duel/packages/base, and deletes duel/packages/shop.',
   )
   expect(await remove('--package', 'shop')).toContain('Pass --target-package with the package that declares it: event.')

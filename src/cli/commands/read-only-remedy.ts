@@ -3,6 +3,7 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import { readOnlyDependencyRoutes } from '#core/model/project/edits/project-package-edits.ts'
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type RemovalContext, removalCommand } from './removal-effects.ts'
 
@@ -25,7 +26,7 @@ function replacementStep(packageId: PackageId, route: DependencyDeletion, contex
 
 const addingCommand = (pin: ProjectLockEntry, { targetPackageId }: DependencyDeletion, projectDir: string): string =>
   [
-    'package add',
+    `${COMMAND_NAME} package add`,
     pin.sourceKind === 'npm'
       ? optionText('npm', pin.packageName)
       : optionText('github', [pin.owner, pin.repo, pin.subdirectory ?? []].flat().join('/')),

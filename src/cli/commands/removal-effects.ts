@@ -18,6 +18,7 @@ import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { DependencyDeletionImpact } from '#core/validation/deletion/dependency-deletion.ts'
+import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -64,7 +65,7 @@ export const removalCommand = (
   projectDir: string,
 ): string =>
   [
-    'package remove',
+    `${COMMAND_NAME} package remove`,
     optionText('package', dependencyPackageId),
     optionText('target-package', targetPackageId),
     optionText('dir', projectDir),

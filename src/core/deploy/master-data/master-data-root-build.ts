@@ -124,7 +124,13 @@ function resolveMasterDataBuildService({ service: name }: KvxResourceLocation, c
 type GraphRefusal = Extract<ReturnType<typeof prepareMasterDataBuildGraph>, { readonly kind: 'failure' }>['error']
 
 const refusalErrorOf = (error: GraphRefusal): BuildRefusalError | ApplicationError =>
-  'code' in error ? typedValidationError({ field: 'elementSource', code: error.code, context: error.cause }) : error
+  'code' in error
+    ? typedValidationError({
+        field: 'elementSource',
+        code: error.code,
+        context: { ...error.cause, templateId: error.templateId },
+      })
+    : error
 
 /** Only master data without a fault may be sent; the first one is told. */
 export function completedMasterDataBuild(

@@ -62,7 +62,8 @@ function tellsLostReference({ family, tier, source }: Finding): boolean {
 
 /** The backend has no such service or model, or no place for the resource below its parent. */
 function tellsLostPlace(cause: BuiltCause): boolean {
-  if (cause.kind === 'warning') return ['noServiceCatalog', 'noRootModel'].includes(cause.warning.kind)
+  if (cause.kind === 'warning')
+    return ['noServiceCatalog', 'noRootModel', 'unsupportedRootResource'].includes(cause.warning.kind)
   return (
     cause.kind === 'report' && ['directChildResourceDropped', 'arrayElementResourceDropped'].includes(cause.report.kind)
   )
@@ -107,5 +108,5 @@ function withReference<Resource extends MasterDataResource | UserDataResource>(
   const parentId = isUserDataResource(resource)
     ? UserDataResourceId.trusted(meant)
     : MasterDataResourceId.trusted(meant)
-  return parent.kind === 'root' ? resource : { ...resource, parent: { ...parent, parentId } }
+  return { ...resource, parent: parent.kind === 'root' ? { kind: 'direct', parentId } : { ...parent, parentId } }
 }

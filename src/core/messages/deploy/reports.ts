@@ -6,7 +6,6 @@ import { wordSource } from '#core/messages/bindings/sources.ts'
 import { wordLocalizedText, wordRequest, wordStaticValue } from '#core/messages/bindings/values.ts'
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import { placeRemedy } from '#core/messages/resource-issues/problems.ts'
 import { wordCause } from '#core/messages/rows/cells.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
@@ -59,7 +58,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   },
   refTargetNotFound: wordReferenceRead,
   parentResourceNotFound: wordParentRead,
-  circularParentReference: ['addElsewhere'],
+  circularParentReference: ['chooseOtherProperty'],
   ambiguousParentInstance: wordParentMatch,
   refValueTargetNotSent: ({ reason, refId, targetType }, names) =>
     reason.kind === 'missing'
@@ -165,10 +164,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   ],
   listElementMissing: ['enterValue'],
   timestampValueUnconverted: ['enterOtherValue'],
-  directChildResourceDropped: ({ ownerPackageId: packageId, resourceId }, names) => ({
-    fact: names.t('findings:report.directChildResourceDropped'),
-    remedy: placeRemedy({ packageId, resourceId }, names),
-  }),
+  directChildResourceDropped: ['addElsewhere'],
   arrayElementResourceDropped: ['addElsewhere'],
 }
 

@@ -3,6 +3,7 @@ import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { BuiltCause } from '#core/validation/deployment/built-fault.ts'
 import { takenNameIn } from '#core/validation/packages/consequences.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { type PlacedValue, placeOf, valuePlace, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -149,7 +150,10 @@ function transformField(source: TransformFinding): FieldTarget | undefined {
     return { scope: `output/${error.where.outputIndex}`, path: error.parameterName }
   }
   if (error.kind === 'importedResourceNotResolvable' || error.kind === 'dependencyResourceNotResolvable') {
-    return { path: IMPORTS_PATH }
+    const { chosenIn } = error
+    return chosenIn === undefined
+      ? { path: IMPORTS_PATH }
+      : { scope: `output/${chosenIn.outputIndex}`, path: chosenIn.requestParameter ?? 'resourceRef' }
   }
   if (error.kind !== 'structural') return undefined
   const issue = error.error
@@ -162,12 +166,24 @@ function choiceWithFault({ family, source }: WordedFinding): string | undefined 
   // What the component shows.
   if (family === 'uiComponent') return 'target'
   if (family === 'userData') return playerDataField(source)
+  if (family === 'deployment') return choosesRowsWrongly(source.cause) ? 'rowSelection' : undefined
   const isOfRows =
     family === 'masterData' &&
     source.kind === 'bindingWarning' &&
     source.issue.kind === 'resourceWarning' &&
     (source.issue.code === 'listedParents' || source.issue.code === 'rowScopeUnresolvable')
   return isOfRows ? 'rowSelection' : undefined
+}
+
+/** Which rows belong to a resource is chosen at it. */
+function choosesRowsWrongly(cause: BuiltCause): boolean {
+  if (cause.kind === 'error') return 'field' in cause.error && cause.error.field === 'elementSource'
+  return (
+    cause.kind === 'report' &&
+    ['ambiguousAncestorRef', 'rowScopeUnresolved', 'parentScopeUnresolved', 'parentInstanceIdsMixed'].includes(
+      cause.report.kind,
+    )
+  )
 }
 
 function playerDataField(source: UserDataFinding): string | undefined {

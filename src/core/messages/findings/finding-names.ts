@@ -52,12 +52,16 @@ export type NearestName = {
 }
 
 /** What a field of a resource can take from the rows that it reads. */
-type RowFilling = {
-  /** The one that fits by its name, or alone. */
-  readonly property?: string | undefined
-  /** The field tells the rows apart. */
-  readonly isName: boolean
-}
+type RowFilling =
+  | {
+      readonly kind: 'property'
+      /** The one that fits by its name, or alone. */
+      readonly property?: string | undefined
+      /** The field tells the rows apart. */
+      readonly isName: boolean
+    }
+  /** Only IDs would fit, and the field is no name. */
+  | { readonly kind: 'value' }
 
 /** Fields of its own that a field has in place of a value, or a resource that is added in it. */
 type FieldContent = 'fields' | 'entry'
@@ -76,6 +80,8 @@ export type NameLookups = {
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
+  /** Whether the requests of the action transform take keys of a resource, and none of the project could give them. */
+  readonly lacksResources: (subject: ProblemSubject) => boolean
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly hasTransforms: () => boolean
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
@@ -113,6 +119,8 @@ export type FindingNames = {
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
+  /** Whether the requests of the action transform take keys of a resource, and none of the project could give them. */
+  readonly lacksResources: (subject: ProblemSubject) => boolean
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   /** Whether the project has any action transform. */
   readonly hasTransforms: () => boolean
@@ -188,6 +196,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
     parentModelsFor: (packageId, id) => lookups.parentModelsFor?.(packageId, id) ?? [],
     misplacedAbove: (subject) => lookups.misplacedAbove?.(subject),
+    lacksResources: (subject) => lookups.lacksResources?.(subject) ?? false,
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     hasTransforms: () => lookups.hasTransforms?.() ?? true,
     subject(subject) {

@@ -18,7 +18,7 @@ import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { isMendedInType } from './finding-fields.ts'
 import type { FindingNames } from './finding-names.ts'
 import { placedRowsText, placeText, type ShownAround } from './finding-places.ts'
-import { type FindingText, textLine } from './wording-table.ts'
+import { type FindingText, shownParams, textLine } from './wording-table.ts'
 
 /** The words of each family; a new one does not compile without them. */
 const FAMILIES: {
@@ -67,7 +67,10 @@ export function mendableText(
   const remedy =
     (isMendedHere ? undefined : remedyFromOutside(place, names)) ??
     remedyForMisspelling(place, names, argument) ??
-    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyAbove(place, names) : undefined) ??
+    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyOfPlace(place, names) : undefined) ??
+    (names.lacksResources(place.subject) && text.remedy === names.t('validation:remedy.chooseOtherResource')
+      ? names.t('validation:remedy.addResource')
+      : undefined) ??
     remedyForFixedKey(text, place, names)
   return remedy === undefined ? text : { ...text, remedy }
 }
@@ -133,10 +136,15 @@ const remedyForFixedKey = (
     ? t('validation:remedy.takeKeyFromRows')
     : undefined
 
-/** A resource may stand right, below one that does not. */
-function remedyAbove({ subject }: FindingPlace, names: FindingNames): string | undefined {
+/** For a resource that does not stand where it could. It may stand right, below one that does not. */
+function remedyOfPlace({ subject }: FindingPlace, names: FindingNames): string | undefined {
   const name = names.misplacedAbove(subject)
-  return name === undefined ? undefined : names.t('validation:remedy.changeParentOf', { name })
+  if (name !== undefined) return names.t('validation:remedy.changeParentOf', { name })
+  if (subject.kind !== 'masterDataResource') return undefined
+  const parents = names.parentsFor(subject.packageId, subject.resourceId)
+  if (parents.length > 0) return names.t('validation:remedy.addBelow', shownParams({ parents }, names))
+  const models = names.parentModelsFor(subject.packageId, subject.resourceId)
+  return models.length > 0 ? names.t('validation:remedy.addParent', shownParams({ models }, names)) : undefined
 }
 
 /** A field that needs a value and has none at all. */
@@ -163,6 +171,7 @@ function emptyFieldText(text: FindingText, place: FindingPlace, names: FindingNa
 function remedyFromRows(place: FindingPlace, names: FindingNames): string | undefined {
   const filling = names.rowFilling(place)
   if (filling === undefined) return undefined
+  if (filling.kind === 'value') return names.t('validation:remedy.enterValue')
   const { property, isName } = filling
   // Rows cannot share a name.
   const context = isName ? 'name' : undefined

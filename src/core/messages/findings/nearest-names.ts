@@ -103,7 +103,7 @@ export function nearestNameAt(
   return misspeltId('type', mount.typeId, pkg.domainTypes)
 }
 
-/** Also the only one that can hold the resource, whatever it is called, and whether the other one exists or not. */
+/** Also the only one that can hold the resource, whatever it is called, and whether it names another one or none. */
 function nearestParent(
   resource: MasterDataResource | UserDataResource,
   { masterDataResources, userDataResources }: PackageStructure,
@@ -113,7 +113,11 @@ function nearestParent(
   const lostId = ParentRef.parentId<ResourceId>(resource.parent)
   const candidates = Array.from<MasterDataResource | UserDataResource>(siblings)
   const parent = candidates.find(({ id }) => id === lostId)
-  if (lostId === undefined || (parent !== undefined && !isMisplaced(resource, parent, catalog))) return undefined
+  const isPlaced =
+    lostId === undefined
+      ? isUserDataResource(resource) || catalog.isRootModel(resource.location)
+      : parent !== undefined && !isMisplaced(resource, parent, catalog)
+  if (isPlaced) return undefined
   const fitting = candidates.filter(
     (other) =>
       other !== resource &&
@@ -125,7 +129,7 @@ function nearestParent(
   return (
     misspelt(
       'parent',
-      lostId,
+      lostId ?? '',
       fitting.map(({ id }) => id),
     ) ?? (isClear ? { kind: 'parent', name: only.id } : undefined)
   )

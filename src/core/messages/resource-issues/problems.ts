@@ -2,13 +2,10 @@ import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
 import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { shownParams, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import type { ResourceId } from '#core/model/references/parent-ref.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { DeployProblem } from '#core/validation/resources/deploy-problems.ts'
 import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
 
 const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault, 'code'> = {
   parameterNotInModel: ['chooseOtherField'],
@@ -17,19 +14,6 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 }
 
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
-
-/** For a resource that does not stand where it could. */
-export function placeRemedy(
-  { packageId, resourceId }: { readonly packageId: PackageId; readonly resourceId: ResourceId },
-  names: FindingNames,
-): string {
-  const parents = names.parentsFor(packageId, resourceId)
-  if (parents.length > 0) return names.t('validation:remedy.addBelow', shownParams({ parents }, names))
-  const models = names.parentModelsFor(packageId, resourceId)
-  return models.length > 0
-    ? names.t('validation:remedy.addParent', shownParams({ models }, names))
-    : names.t('validation:remedy.addElsewhere')
-}
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
@@ -78,10 +62,7 @@ export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ ki
 
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
   hierarchyCycle: ['addElsewhere'],
-  hierarchyOrphanParent: ({ anchor }, names) => ({
-    fact: names.t('findings:resourceTree.hierarchyOrphanParent'),
-    remedy: placeRemedy(anchor, names),
-  }),
+  hierarchyOrphanParent: ['addElsewhere'],
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],
   hierarchyArrayElementIndexCollision: [

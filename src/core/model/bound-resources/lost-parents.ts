@@ -1,6 +1,6 @@
 import type { ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
-import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { ancestorsOf } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 
@@ -17,13 +17,12 @@ export function resourcesWithoutParent(
   return lostResourcesOf(structure, { service, modelName })
 }
 
-/** The resources of a model that stand below one which is gone. */
+/** The resources of a model that stand below one which is gone, below themselves, or at the top, where namespaces stand alone. */
 export const lostResourcesOf = (
   { masterDataResources }: Pick<PackageStructure, 'masterDataResources'>,
   location: KvxResourceLocation,
 ): readonly MasterDataResource[] =>
   masterDataResources.toArray().filter((resource) => {
-    const parentId = ParentRef.parentId(resource.parent)
-    const isLost = parentId !== undefined && !masterDataResources.has(parentId)
+    const isLost = resource.parent.kind === 'root' || ancestorsOf(masterDataResources, resource).end.kind !== 'root'
     return isLost && KvxResourceLocation.equals(resource.location, location)
   })

@@ -13,12 +13,13 @@ import {
   validateCatalogMapping,
 } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
 import {
+  type ChosenResource,
   collectResourceKeyChainErrors,
   collectUnresolvedRefErrors,
   findMountedKeyError,
   remapDiagnosticToValidationError,
 } from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeWeakChain, entryOf, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -108,18 +109,24 @@ function catalogErrors(
   ]
 }
 
-/** Each resource once that the transform itself names. */
+/** Each resource once that the transform itself names: the list of imports stands for all that name the same. */
 function namedResources(
   imported: readonly ResourceRef[],
-  outputs: readonly { readonly output: ActionTransformDirectOutput }[],
-): Iterable<ResourceRef> {
-  const ofOutputs = outputs.flatMap(({ output: { resourceRef, parameterMappings } }) => [
-    ...(resourceRef === undefined ? [] : [resourceRef]),
+  outputs: readonly { readonly output: ActionTransformDirectOutput; readonly outputIndex: number }[],
+): Iterable<ChosenResource> {
+  const ofOutputs = outputs.flatMap(({ output: { resourceRef, parameterMappings }, outputIndex }): ChosenResource[] => [
+    ...(resourceRef === undefined ? [] : [{ ref: resourceRef, chosenIn: { outputIndex } }]),
     ...parameterMappings.flatMap((mapping) =>
-      mapping.kind === 'mountedResourceProperty' ? [mapping.resourceRef] : [],
+      mapping.kind === 'mountedResourceProperty'
+        ? [{ ref: mapping.resourceRef, chosenIn: { outputIndex, requestParameter: mapping.parameterName } }]
+        : [],
     ),
   ])
-  return new Map([...imported, ...ofOutputs].map((ref) => [ResourceRef.toKey(ref), ref])).values()
+  const named = new Map<string, ChosenResource>()
+  for (const chosen of [...imported.map((ref) => ({ ref })), ...ofOutputs]) {
+    entryOf(named, ResourceRef.toKey(chosen.ref), () => chosen)
+  }
+  return named.values()
 }
 
 /** Also for actions that called transforms send. */

@@ -52,6 +52,9 @@ type NamedResource = {
     readonly readFromPackageId: PackageId
   }
 }
+/** Absent for the list of imports. */
+export type ResourceChoice = { readonly outputIndex: number; readonly requestParameter?: BindingParameterPath }
+type LostResource = NamedResource & { readonly chosenIn?: ResourceChoice }
 type PropertyTypes = { readonly actualType: PropertyTypeExpression; readonly expectedType: PropertyTypeExpression }
 
 type ArgumentErrorFields = {
@@ -112,8 +115,8 @@ type OutputErrorFields = {
 }
 
 type TransformErrorFields = {
-  readonly dependencyResourceNotResolvable: NamedResource
-  readonly importedResourceNotResolvable: NamedResource
+  readonly dependencyResourceNotResolvable: LostResource
+  readonly importedResourceNotResolvable: LostResource
   readonly transitiveResourceRefCleared: NamedResource
   readonly transitiveMappingRevertUnresolved: NamedResource
   readonly structural: { readonly error: ActionTransformStructuralIssue }

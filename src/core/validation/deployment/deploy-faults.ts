@@ -214,7 +214,10 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
     case 'settingsBuildFailed': {
       const { detail, resourceId } = warning
       if (detail.kind === 'structured') collectBuildError(detail.error, resourceId, tier, faults)
-      else faults.tell({ kind: 'error', error: detail.error }, tier, { place: placeInResource(warning, built).field })
+      else {
+        const place = placeInResource({ resourceId: resourceOfError(detail.error, built) ?? resourceId }, built).field
+        faults.tell({ kind: 'error', error: detail.error }, tier, { place })
+      }
       return
     }
     case 'namespaceExpansionFailed': {
@@ -260,6 +263,12 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
     default:
       faults.tell({ kind: 'warning', warning }, tier, placesOfWarning(warning, built))
   }
+}
+
+/** The resource whose choice of rows is wrong, where the build names one. */
+function resourceOfError(error: ApplicationError, { pkg }: DeployedPackage): MasterDataResourceId | undefined {
+  const templateId = error.kind === 'validationError' ? error.context?.templateId : undefined
+  return pkg.masterDataResources.toArray().find(({ id }) => id === templateId)?.id
 }
 
 /** Changes of rows that are sent nowhere, by what their type is told of them. */
@@ -310,7 +319,7 @@ function collectBuildError(
   faults: FaultCollector,
 ): void {
   if (error.kind === 'buildBlocked') collectBlockers(error.blockers, tier, faults)
-  else if (!isExplainedByStrayRows(error, rootId, tier, faults))
+  else if (!isExplainedByStrayRows(error, rootId, tier, faults) && !isExplainedByRowChoice(error, tier, faults))
     faults.tell({ kind: 'buildError', error }, tier, placesOfBuildError(error, rootId, faults.built))
 }
 
@@ -334,6 +343,27 @@ function isExplainedByStrayRows(
     return row !== undefined && faults.explain(row, tier, REFERENCE_FINDINGS)
   })
   return explained.includes(true)
+}
+
+/** A list lacks rows when nobody can tell which ones belong to it. */
+function isExplainedByRowChoice(error: MasterDataBuildError, tier: ValidationTier, faults: FaultCollector): boolean {
+  if (error.kind !== 'itemCountBelowMinimum' || error.resourceId === undefined) return false
+  const { built } = faults
+  const bound = requirePackage(built.project, built.pkg.id)
+  const { masterDataResources } = bound.pkg
+  const choice = masterDataFaults({ bound, catalog: built.catalog }).find(({ family, subject, source }) => {
+    if (family !== 'masterData' || subject.kind !== 'masterDataResource' || !('issue' in source)) return false
+    const { issue } = source
+    const resource = masterDataResources.get(subject.resourceId)
+    return (
+      'code' in issue &&
+      issue.code === 'rowScopeUnresolvable' &&
+      resource !== undefined &&
+      ParentRef.parentId(resource.parent) === error.resourceId
+    )
+  })
+  if (choice !== undefined) faults.tellFinding(choice, tier)
+  return choice !== undefined
 }
 
 function collectBlockers(blockers: readonly BuildBlocker[], tier: ValidationTier, faults: FaultCollector): void {

@@ -32,7 +32,7 @@ type ReferenceProperty = {
 }
 
 /** Why the rows of a fan-out cannot be made. */
-export type FanoutRefusal =
+type FanoutMisfit =
   | { readonly code: 'fkFanout.notArrayElement'; readonly cause: { readonly resourceRef: string } }
   | { readonly code: 'fkFanout.duplicateTemplate' | 'fkFanout.manualSibling'; readonly cause: OtherFiller }
   | {
@@ -68,6 +68,9 @@ export type FanoutRefusal =
 
 type FanoutScope = Pick<PackageReadScope, 'pkg' | 'bound'>
 
+/** The choice of rows that is wrong stands at the resource. */
+export type FanoutRefusal = FanoutMisfit & { readonly templateId: MasterDataResourceId }
+
 /** Tells the first of the resources whose elements cannot be made. */
 export function validateFanoutTemplates(
   resources: Iterable<MasterDataResource>,
@@ -80,7 +83,8 @@ export function validateFanoutTemplates(
     if (elementSource === undefined) continue
     const { parent: place } = template
     if (place.kind !== 'arrayElement') {
-      return { code: 'fkFanout.notArrayElement', cause: { resourceRef: refOf(template.id, scope) } }
+      const { id: templateId } = template
+      return { code: 'fkFanout.notArrayElement', cause: { resourceRef: refOf(templateId, scope) }, templateId }
     }
     const { parentId, arrayProperty } = place
     templates.push({ template, elementSource, parentId, arrayProperty })
@@ -90,7 +94,7 @@ export function validateFanoutTemplates(
   if (refusal !== undefined) return refusal
   for (const template of templates) {
     const misfit = findMisfit(template, scope)
-    if (misfit !== undefined) return misfit
+    if (misfit !== undefined) return { ...misfit, templateId: template.template.id }
   }
   return undefined
 }
@@ -114,7 +118,11 @@ function findOtherFiller(
   for (const template of templates) {
     const first = entryOf(firstTemplates, slotOf(template), () => template)
     if (first !== template) {
-      return { code: 'fkFanout.duplicateTemplate', cause: causeOf(template, first.template.id) }
+      return {
+        code: 'fkFanout.duplicateTemplate',
+        cause: causeOf(template, first.template.id),
+        templateId: template.template.id,
+      }
     }
   }
   const ordinary = new Map<string, MasterDataResourceId>()
@@ -124,7 +132,8 @@ function findOtherFiller(
   }
   for (const template of templates) {
     const sibling = ordinary.get(slotOf(template))
-    if (sibling !== undefined) return { code: 'fkFanout.manualSibling', cause: causeOf(template, sibling) }
+    if (sibling !== undefined)
+      return { code: 'fkFanout.manualSibling', cause: causeOf(template, sibling), templateId: template.template.id }
   }
   return undefined
 }
@@ -135,7 +144,7 @@ const slotOf = ({ parentId, arrayProperty }: Pick<FanoutTemplate, 'parentId' | '
 function findMisfit(
   { template, elementSource, parentId }: FanoutTemplate,
   scope: FanoutScope,
-): FanoutRefusal | undefined {
+): FanoutMisfit | undefined {
   const { childDomainTypeId: childTypeId, fkPropertyId: propertyId } = elementSource
   const resourceRef = refOf(template.id, scope)
   const mount = template.ownMountPath
@@ -157,9 +166,9 @@ function findMisfit(
 function resolveParentMount(
   parentId: MasterDataResourceId,
   scope: FanoutScope,
-): Result<PackageTypeKey, Extract<FanoutRefusal, { readonly code: 'fkFanout.parentNotLocal' }>> {
+): Result<PackageTypeKey, Extract<FanoutMisfit, { readonly code: 'fkFanout.parentNotLocal' }>> {
   const refuse = (
-    reason: Extract<FanoutRefusal, { readonly code: 'fkFanout.parentNotLocal' }>['cause']['reason'],
+    reason: Extract<FanoutMisfit, { readonly code: 'fkFanout.parentNotLocal' }>['cause']['reason'],
   ): ReturnType<typeof resolveParentMount> =>
     Result.failure({
       code: 'fkFanout.parentNotLocal',
@@ -175,7 +184,7 @@ function validateFkPropertyShape(
   reference: ReferenceProperty,
   parentCanonicalType: PackageTypeKey,
   scope: FanoutScope,
-): FanoutRefusal | undefined {
+): FanoutMisfit | undefined {
   const { propertyId, ...owner } = reference
   const child = localTypeSite(owner.childTypeId, scope)
   if (child === undefined) {

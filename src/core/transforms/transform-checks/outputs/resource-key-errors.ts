@@ -14,6 +14,7 @@ import {
 import type { ResourceRefRemapDiagnostic } from '#core/transforms/requests/transform-expansion.ts'
 import type {
   MappingPlace,
+  ResourceChoice,
   TransformValidationError,
 } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -47,19 +48,23 @@ function modelBehind(ref: ResourceRef, { bound, catalog }: KeyScope): ModelCatal
   return target && catalog.getModelFor(target.resource.location)
 }
 
+/** A resource that a transform names, in an output or in the list of its imports. */
+export type ChosenResource = { readonly ref: ResourceRef; readonly chosenIn?: ResourceChoice }
+
 /** References that lead to no resource, those to other packages first. */
 export function collectUnresolvedRefErrors(
-  refs: Iterable<ResourceRef>,
+  refs: Iterable<ChosenResource>,
   bound: ProjectPackage,
 ): readonly TransformValidationError[] {
-  const unresolved = Array.from(refs).filter((ref) => bound.resolveResourceRef(ref) === undefined)
+  const unresolved = Array.from(refs).filter(({ ref }) => bound.resolveResourceRef(ref) === undefined)
   const errorsOf = (refKind: ResourceRef['kind'], kind: ResourceNotResolvable) =>
     unresolved
-      .filter((ref) => ref.kind === refKind)
-      .map((ref) => ({
+      .filter(({ ref }) => ref.kind === refKind)
+      .map(({ ref, chosenIn }) => ({
         kind,
         where: { kind: 'transform' as const },
         resourceRef: { key: ResourceRef.toKey(ref), readFromPackageId: bound.pkg.id },
+        ...(chosenIn && { chosenIn }),
       }))
   return [
     ...errorsOf('external', 'dependencyResourceNotResolvable'),
