@@ -1,5 +1,4 @@
 import { useCallback, useMemo } from 'react'
-import { withStep } from '#core/editing/resources/user-data/repair-steps.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-fault.ts'
@@ -15,6 +14,7 @@ import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { type FindingRules, useResourceFindings } from '#ui/pages/resource/use-resource-findings.ts'
 import { useUserDataDraft } from '#ui/pages/resource/use-user-data-draft.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { playerRepairOf } from './finding-repair.ts'
 import { type PlayerEditing, usePlayerEditing } from './player-editing.ts'
 import { FieldsSection } from './sections/fields-section.tsx'
 import { KeysSection } from './sections/keys-section.tsx'
@@ -67,9 +67,8 @@ function useRepair({ resource, edit }: ResourceDraft<UserDataResource, UserDataF
   const ask = useAskFor()
   const { bound, catalog } = question
   return useCallback(
-    ({ source }: Finding) => {
-      if (!('kind' in source) || source.kind !== 'unread' || !pkg.isEditable) return undefined
-      const { step } = withStep(source.finding, { bound, catalog, resource })
+    (finding: Finding) => {
+      const step = playerRepairOf(finding, { bound, catalog, resource })
       switch (step?.kind) {
         case 'link': {
           const master = bound.pkg.masterDataResources.get(step.masterResourceId)
@@ -90,6 +89,6 @@ function useRepair({ resource, edit }: ResourceDraft<UserDataResource, UserDataF
           return undefined
       }
     },
-    [bound, catalog, resource, edit, labelOf, ask, t, pkg.isEditable],
+    [bound, catalog, resource, edit, labelOf, ask, t],
   )
 }

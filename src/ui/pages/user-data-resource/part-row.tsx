@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -11,12 +10,7 @@ import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
-
-/** What a part of an entry does: its value goes into a property, or only entries with a certain value are meant. */
-export type EntryPart =
-  | { readonly kind: 'skip' }
-  | { readonly kind: 'domainProperty'; readonly propertyId: PropertyId }
-  | { readonly kind: 'static'; readonly value: StaticValue }
+import { type EntryPart, partFrom, partOfValue } from './entry-parts.ts'
 
 type PartRowProps = {
   slot: Parameters<typeof fieldText>[0]
@@ -37,8 +31,11 @@ export function PartRow(props: PartRowProps) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const text = fieldText(slot, language)
-  /** The source for which nothing is chosen yet: only what is complete becomes part of the entry. */
-  const [choosing, setChoosing] = useState<'domainProperty' | 'static'>()
+  const [choosing, setChoosing] = useState<ReturnType<typeof partFrom>['choosing']>()
+  function take(next: ReturnType<typeof partFrom>) {
+    setChoosing(next.choosing)
+    if (next.part !== part) onChange(next.part)
+  }
   const source = choosing ?? part.kind
   const propertyId = source === 'domainProperty' && part.kind === 'domainProperty' ? part.propertyId : undefined
   const property = propertyId && propertyText(propertyId)
@@ -57,13 +54,7 @@ export function PartRow(props: PartRowProps) {
             { source: 'domainProperty', isUnavailable: options.length === 0 },
             ...(type === undefined ? [] : [{ source: 'static' as const }]),
           ]}
-          onChooseSource={(kind) => {
-            const [only, ...others] = options
-            const isObvious = only !== undefined && others.length === 0
-            setChoosing(kind === 'static' || (kind === 'domainProperty' && !isObvious) ? kind : undefined)
-            if (kind === 'domainProperty' && isObvious) onChange({ kind, propertyId: PropertyId.trusted(only.value) })
-            else if (kind !== 'domainProperty' && part.kind !== 'skip') onChange({ kind: 'skip' })
-          }}
+          onChooseSource={(next) => take(partFrom(next, part, options))}
         >
           {source === 'domainProperty' && (
             <PropertyField
@@ -80,10 +71,7 @@ export function PartRow(props: PartRowProps) {
               label={text.label}
               type={type}
               value={part.kind === 'static' ? part.value : null}
-              onChange={(value) => {
-                setChoosing(value === null ? 'static' : undefined)
-                onChange(value === null ? { kind: 'skip' } : { kind: 'static', value })
-              }}
+              onChange={(value) => take(partOfValue(value))}
               compact
             />
           )}

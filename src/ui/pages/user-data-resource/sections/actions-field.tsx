@@ -17,7 +17,8 @@ import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { candidateOfCall } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
-import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
+import { partOfAction, withActionPart, withEntry } from '#ui/pages/user-data-resource/entry-parts.ts'
+import { PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { destinationsText, SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { DecodedListRow, elementPropertyText } from './decoded-list-row.tsx'
@@ -100,8 +101,7 @@ function RecognizedActions({ editing, field, binding, onChange }: RecognizedActi
   const { isEditable } = editing
   const { entries, targetPropertyId } = binding
   const list = lists.find(({ property }) => property.id === targetPropertyId)
-  const change = (index: number, entry: TransformDecodeEntry | undefined) =>
-    onChange({ ...binding, entries: entries.flatMap((each, at) => (at === index ? (entry ?? []) : [each])) })
+  const change = (index: number, entry: TransformDecodeEntry | undefined) => onChange(withEntry(binding, index, entry))
   const label = t('pages:userDataResourceEditor.transform')
   const select = (entry: TransformDecodeEntry | undefined, onChoose: (entry: TransformDecodeEntry) => void) => (
     <SourceField source="actionTransformRef">
@@ -157,7 +157,7 @@ function RecognizedActions({ editing, field, binding, onChange }: RecognizedActi
       ))}
       {isEditable && (
         <FieldRow field={{ path: `${path}[${entries.length}]` }} label={label} level={1}>
-          {select(undefined, (entry) => onChange({ ...binding, entries: [...entries, entry] }))}
+          {select(undefined, (entry) => change(entries.length, entry))}
         </FieldRow>
       )}
     </>
@@ -177,9 +177,6 @@ function ArgumentRow({ editing, path, list, parameter, entry, onChange }: Argume
   const t = useTranslate()
   const { name, description, type } = parameter
   const given = transformDecodeArgumentSource(type)
-  const part: EntryPart = entry.arguments.find(({ parameterName }) => parameterName === name)?.source ?? {
-    kind: 'skip',
-  }
   return (
     <PartRow
       slot={{ name, description: { en: description, ja: description, ko: description } }}
@@ -187,14 +184,10 @@ function ArgumentRow({ editing, path, list, parameter, entry, onChange }: Argume
       level={2}
       isEditable={editing.isEditable}
       type={given.kind === 'value' ? given.type : undefined}
-      part={part}
+      part={partOfAction(entry, name)}
       options={propertiesForArgument(given, list).map((property) => ({ value: property.id, label: property.name }))}
       propertyText={(id) => elementPropertyText(list, id, t)}
-      onChange={(next) => {
-        const others = entry.arguments.filter(({ parameterName }) => parameterName !== name)
-        const own = next.kind === 'skip' ? [] : [{ parameterName: name, source: next }]
-        onChange({ ...entry, arguments: [...others, ...own] })
-      }}
+      onChange={(part) => onChange(withActionPart(entry, name, part))}
     />
   )
 }

@@ -8,8 +8,7 @@ import { withFieldBinding } from '#core/editing/resources/user-data/replace-bind
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
-import { DomainPropertyKeyBinding } from '#core/model/bindings/user-data/domain-property-key-binding.ts'
-import { DomainPropertyBinding, type ValueBinding } from '#core/model/bindings/value-binding.ts'
+import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { resolveFixedKeysFromMount } from '#core/model/bound-resources/master-links.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -23,10 +22,11 @@ import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
 import { FieldRow, FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
-import { type FieldSource, SourceField } from '#ui/pages/resource/source-field.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { isTextKey, type KeySource, keyFrom, keySourceOf, propertiesForKey } from './key-sources.ts'
 
 type KeysSectionProps = { editing: PlayerEditing }
 
@@ -140,18 +140,10 @@ function KeyValue({ editing, field, properties }: KeyRowProps) {
   const bindings = question.resource.declaredBindings.toArray().filter(({ parameterName }) => parameterName === path)
   const [binding, ...others] = bindings
   const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
-  const textProperties = properties.filter(
-    ({ id, type }) =>
-      DomainPropertyKeyBinding.acceptsSourcePropertyId(id) && DomainPropertyKeyBinding.acceptsSourcePropertyType(type),
-  )
   const sourceOf = (id: string) => rows && BindingSource.direct(rows.mountPath, PropertyId.trusted(id))
-  const choose = (kind: FieldSource) => {
-    const [first] = kind === 'domainPropertyKey' ? textProperties : properties
-    const source = first && sourceOf(first.id)
-    if (kind === 'skip') put({ kind, parameterName: path })
-    else if (kind === 'static') put({ kind, parameterName: path, value: isText(slot.type) ? '' : null })
-    else if (kind === 'domainProperty' && source) put(DomainPropertyBinding.of(path, source))
-    else if (kind === 'domainPropertyKey' && source) put({ kind, parameterName: slot.name, source, suffix: '' })
+  const choose = (source: KeySource) => {
+    const next = keyFrom(source, field, { mountPath: rows?.mountPath, properties })
+    if (next !== undefined) put(next)
   }
   if (others.length > 0) {
     return (
@@ -179,11 +171,16 @@ function KeyValue({ editing, field, properties }: KeyRowProps) {
   const property = binding?.kind === 'domainProperty' || binding?.kind === 'domainPropertyKey' ? binding : undefined
   return (
     <SourceField
-      source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
+      source={keySourceOf(binding)}
       sources={() => [
         { source: 'domainProperty', isUnavailable: properties.length === 0 },
-        ...(isText(slot.type)
-          ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
+        ...(isTextKey(slot.type)
+          ? [
+              {
+                source: 'domainPropertyKey' as const,
+                isUnavailable: propertiesForKey('domainPropertyKey', properties).length === 0,
+              },
+            ]
           : []),
         { source: 'static' },
         { source: 'skip' },
@@ -194,7 +191,7 @@ function KeyValue({ editing, field, properties }: KeyRowProps) {
         <PropertyField
           value={BindingSource.getPropertyId(property.source)}
           valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
-          optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
+          optionsOf={() => optionsOf(propertiesForKey(property.kind, properties))}
           onChoose={(id) => {
             const source = sourceOf(id)
             if (source !== undefined) put({ ...property, source })
@@ -242,8 +239,3 @@ function FixedKey({ type, service, value, onChange }: FixedKeyProps) {
     <PropertyValueEditor label={label} type={type} value={value} onChange={onChange} compact />
   )
 }
-
-const KEY_SOURCES = ['domainProperty', 'domainPropertyKey', 'static', 'skip'] as const
-
-const isText = (type: CatalogSchemaType): boolean =>
-  type.kind === 'keyRef' || (type.kind === 'primitive' && type.primitiveType === 'string')

@@ -11,7 +11,8 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
-import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
+import { partOfRecord, withEntry, withRecordPart } from '#ui/pages/user-data-resource/entry-parts.ts'
+import { PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { AddButton, destinationsText } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
@@ -34,7 +35,7 @@ export function PickedEntries({ editing, field, binding, onChange }: PickedEntri
   const entryText = usePickedText(editing, field)
   const isSingle = entries.length === 1
   const change = (index: number, entry: ElementProjectionEntry | undefined) =>
-    onChange({ ...binding, entries: entries.flatMap((each, at) => (at === index ? (entry ?? []) : [each])) })
+    onChange(withEntry(binding, index, entry))
   return (
     <>
       {entries.map((entry, index) => (
@@ -58,10 +59,10 @@ export function PickedEntries({ editing, field, binding, onChange }: PickedEntri
               level={isSingle ? 1 : 2}
               isEditable={isEditable}
               type={slot.type.kind === 'innerModel' || slot.type.kind === 'array' ? undefined : slot.type}
-              part={partOf(entry, slot.name)}
+              part={partOfRecord(entry, slot.name)}
               options={optionsOf(propertiesTaking(slot.type, targets))}
               propertyText={propertyText}
-              onChange={(part) => change(index, withPart(entry, slot.name, part))}
+              onChange={(part) => change(index, withRecordPart(entry, slot.name, part))}
             />
           ))}
         </div>
@@ -70,36 +71,12 @@ export function PickedEntries({ editing, field, binding, onChange }: PickedEntri
         <div className="pl-4">
           <AddButton
             label={t('pages:userDataResourceEditor.pickMore')}
-            onAdd={() => onChange({ ...binding, entries: [...entries, NEW_ENTRY] })}
+            onAdd={() => change(entries.length, NEW_ENTRY)}
           />
         </div>
       )}
     </>
   )
-}
-
-function partOf({ selectors, projections }: ElementProjectionEntry, name: KvxPropertyName): EntryPart {
-  const projection = projections.find(({ fieldName }) => fieldName === name)
-  if (projection !== undefined) return { kind: 'domainProperty', propertyId: projection.targetPropertyId }
-  const selector = selectors.find(({ fieldName }) => fieldName === name)
-  return selector === undefined ? { kind: 'skip' } : { kind: 'static', value: selector.value }
-}
-
-function withPart(
-  { selectors, projections }: ElementProjectionEntry,
-  fieldName: KvxPropertyName,
-  part: EntryPart,
-): ElementProjectionEntry {
-  const isOther = (held: { readonly fieldName: KvxPropertyName }) => held.fieldName !== fieldName
-  const others = { selectors: selectors.filter(isOther), projections: projections.filter(isOther) }
-  switch (part.kind) {
-    case 'skip':
-      return others
-    case 'static':
-      return { ...others, selectors: [...others.selectors, { fieldName, value: part.value }] }
-    case 'domainProperty':
-      return { ...others, projections: [...others.projections, { fieldName, targetPropertyId: part.propertyId }] }
-  }
 }
 
 const NOT_CHOSEN = '…'
