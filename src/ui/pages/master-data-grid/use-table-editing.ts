@@ -132,7 +132,6 @@ export function useTableEditing(
   useCellFocusRequest({
     rows: allRows,
     columns,
-    isSuspended: false,
     onCell({ row, col }, elementPath) {
       const [target, column] = [allRows[row], columns[col]]
       if (target === undefined) return

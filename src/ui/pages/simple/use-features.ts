@@ -79,15 +79,12 @@ async function updateFeature(shown: Project, feature: Feature | undefined): Prom
 }
 
 async function updateShippedFeature(featureId: PackageId): Promise<UpdateOutcome> {
-  const updated = await executeAsyncProjectCommand(
-    async ({ project: before, lockEntries }) => {
-      const after = await withUpdatedFeature(featureId, { project: before, lockEntries, load })
-      return Result.map(after, (project) =>
-        dependencyChangeOf({ before, after: project, lockEntries, recordedLockEntries: [], diagnostics: [] }),
-      )
-    },
-    { silent: true },
-  )
+  const updated = await executeAsyncProjectCommand(async ({ project: before, lockEntries }) => {
+    const after = await withUpdatedFeature(featureId, { project: before, lockEntries, load })
+    return Result.map(after, (project) =>
+      dependencyChangeOf({ before, after: project, lockEntries, recordedLockEntries: [], diagnostics: [] }),
+    )
+  })
   return updated && Result.map(updated, () => ({ isNewer: true }))
 }
 

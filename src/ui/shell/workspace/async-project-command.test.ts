@@ -6,13 +6,10 @@ import { Result } from '#core/values/result.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, executeAsyncProjectCommand } from './async-project-command.ts'
 import { executePackageCommand } from './package-commands.ts'
 import { activeTab, useWorkspaceStore } from './workspace-store.ts'
-
-vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn() }))
 
 const editedProject = buildProject({ game: { on: ['shop'] }, shop: { from: 'npm' } })
 const pin = {
@@ -26,7 +23,6 @@ const pin = {
 const change = { editedProject, lockEntries: [pin], warnings: ['old'] }
 
 beforeEach(() => {
-  vi.clearAllMocks()
   initializeCatalogStore(smallCatalog)
   openTabs({ duel: { game: {} }, ranking: { game: {} } })
 })
@@ -68,7 +64,7 @@ test('a change that changes nothing is no edit', async () => {
   expect(useWorkspaceStore.getState()).toBe(before)
 })
 
-test('a result that comes after the user has left the tab is dropped without a word', async () => {
+test('a result that comes after the user has left the tab is dropped', async () => {
   const command = startCommand()
   const before = projectOf('duel')
   useWorkspaceStore.setState({ activeTabId: 'ranking' })
@@ -77,7 +73,6 @@ test('a result that comes after the user has left the tab is dropped without a w
   command.finish()
   expect(await command.outcome).toBeNull()
   expect(projectOf('duel')).toBe(before)
-  expect(showError).not.toHaveBeenCalled()
 })
 
 test('a cancelled command is dropped, also when it fails', async () => {
@@ -86,10 +81,9 @@ test('a cancelled command is dropped, also when it fails', async () => {
   cancelling.abort()
   command.fail(new Error('aborted'))
   expect(await command.outcome).toBeNull()
-  expect(showError).not.toHaveBeenCalled()
 })
 
-test('a result that an edit has overtaken is refused, and the user reads it', async () => {
+test('a result that an edit has overtaken is refused', async () => {
   const command = startCommand()
   executePackageCommand(PackageId.trusted('game'), ({ pkg }) =>
     Result.success({ edit: pkg.withFields({ name: PackageName.trusted('Duel') }), result: null }),
@@ -98,17 +92,12 @@ test('a result that an edit has overtaken is refused, and the user reads it', as
   const error = { code: 'PROJECT_OPERATION_STALE' }
   expect(await command.outcome).toMatchObject({ kind: 'failure', error })
   expect(activeTab()?.dirtyVersion).toBe(1)
-  expect(showError).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(error))
 })
 
-test.each([
-  [false, 1],
-  [true, 0],
-])('a command that throws is a failure; silent: %s', async (silent, shown) => {
-  const command = startCommand({ silent })
+test('a command that throws is a failure', async () => {
+  const command = startCommand()
   command.fail(new Error('offline'))
   expect(await command.outcome).toMatchObject({ kind: 'failure', error: { message: 'offline' } })
-  expect(showError).toHaveBeenCalledTimes(shown)
 })
 
 test('without an open project the command does not start', async () => {

@@ -2,8 +2,7 @@ import { replayOfInstallation } from '#core/editing/packages/repeated-installati
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
-import { type Failure, Result } from '#core/values/result.ts'
-import { showError } from '#ui/kit/notices/toasts.tsx'
+import { Result } from '#core/values/result.ts'
 import { PROJECT_NOT_LOADED, STALE_ASYNC_PROJECT_OPERATION } from './store-mutation-error.ts'
 import {
   captureActiveWorkspaceOwner,
@@ -24,15 +23,12 @@ type AsyncProjectCommand<Change> = (context: {
   readonly signal: AbortSignal
 }) => Promise<Result<Change, DisplayError> | null>
 
-type AsyncCommandOptions = {
-  readonly signal?: AbortSignal
-  /** The caller shows the error itself. */
-  readonly silent?: boolean
-}
+type AsyncCommandOptions = { readonly signal?: AbortSignal }
 
 /**
  * Runs a command that needs the host or the network, and commits what it gives to the tab that it was started on. Null
- * when there is nothing to commit or to say: the command gave null, or the user cancelled or left the tab.
+ * when there is nothing to commit or to say: the command gave null, or the user cancelled or left the tab. The caller
+ * shows an error.
  */
 export function executeAsyncProjectCommand<Change extends ProjectChange>(
   command: AsyncProjectCommand<Change>,
@@ -48,7 +44,7 @@ async function runAndCommit<Change extends ProjectChange>(
   options: AsyncCommandOptions,
 ): Promise<Result<Change, DisplayError> | null> {
   const started = activeTab()
-  if (started === undefined || started._project === null) return failProjectCommand(PROJECT_NOT_LOADED, options)
+  if (started === undefined || started._project === null) return Result.failure(PROJECT_NOT_LOADED)
   const { _project: project, lockEntries, dirtyVersion } = started
   const leaving = new AbortController()
   const signal = AbortSignal.any([leaving.signal, ...(options.signal ? [options.signal] : [])])
@@ -58,10 +54,10 @@ async function runAndCommit<Change extends ProjectChange>(
   endWatch()
   // From here on nothing waits, so that what is checked holds for the commit.
   if (outcome === null || signal.aborted || !isActiveWorkspaceOwnerCurrent(owner)) return null
-  if (outcome.kind === 'failure') return failProjectCommand(outcome.error, options)
+  if (outcome.kind === 'failure') return outcome
   const present = activeTab()
   if (present?._project !== project || present.dirtyVersion !== dirtyVersion) {
-    return failProjectCommand(STALE_ASYNC_PROJECT_OPERATION, options)
+    return Result.failure(STALE_ASYNC_PROJECT_OPERATION)
   }
   commitProjectChange(outcome.value)
   return outcome
@@ -75,11 +71,6 @@ async function outcomeOf<Value>(
   } catch (thrown) {
     return Result.failure(DisplayError.fromUnknown(thrown))
   }
-}
-
-function failProjectCommand(error: DisplayError, { silent = false }: AsyncCommandOptions): Failure<DisplayError> {
-  if (!silent) showError(error)
-  return Result.failure(error)
 }
 
 const commitProjectChange = ({ editedProject, lockEntries }: ProjectChange): void =>

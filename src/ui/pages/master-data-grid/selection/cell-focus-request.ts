@@ -49,19 +49,17 @@ function requestIn(parameters: URLSearchParams): CellFocusRequest | undefined {
 type CellFocusTarget = {
   readonly rows: readonly NamedRow[]
   readonly columns: readonly { readonly key: string }[]
-  /** The rows are not known yet, or another page stands over the grid. */
-  readonly isSuspended: boolean
   readonly onCell: (cell: CellCoord, elementPath: readonly string[]) => void
 }
 
 /** Leads once to the cell that the address names, and takes it out of the address, so that "Back" does not come again. */
-export function useCellFocusRequest({ rows, columns, isSuspended, onCell }: CellFocusTarget): void {
+export function useCellFocusRequest({ rows, columns, onCell }: CellFocusTarget): void {
   const [parameters, setParameters] = useSearchParams()
   const applied = useRef<string>(undefined)
   useEffect(() => {
     const request = requestIn(parameters)
     if (request === undefined) applied.current = undefined
-    if (request === undefined || isSuspended) return
+    if (request === undefined) return
     // The address changes only after the next drawing.
     const text = parameters.toString()
     if (applied.current === text) return
@@ -73,5 +71,5 @@ export function useCellFocusRequest({ rows, columns, isSuspended, onCell }: Cell
     const others = new URLSearchParams(parameters)
     for (const name of PARAMETERS) others.delete(name)
     setParameters(others, { replace: true })
-  }, [parameters, setParameters, rows, columns, isSuspended, onCell])
+  }, [parameters, setParameters, rows, columns, onCell])
 }

@@ -41,19 +41,15 @@ export const runAddition = <Added extends Addition>(
   { signal: cancelled, onProgress = () => {} }: AdditionOptions,
   add: (context: AdditionContext) => Promise<Result<Added, DisplayError | Cancelled>>,
 ): Promise<Result<Added, DisplayError> | null> =>
-  executeAsyncProjectCommand(
-    async ({ project: before, lockEntries, signal }) => {
-      const prepared = withTargetPackage(before, target)
-      if (prepared.kind === 'failure') return Result.failure(prepared.error)
-      const outcome = await createIpcPackageRegistry().runOperation(
-        (registry) =>
-          add({ ...prepared.value, before, lockEntries, registry: reportingRegistry(registry, onProgress) }),
-        signal,
-      )
-      return committableOutcome(outcome)
-    },
-    { silent: true, ...(cancelled && { signal: cancelled }) },
-  )
+  executeAsyncProjectCommand(async ({ project: before, lockEntries, signal }) => {
+    const prepared = withTargetPackage(before, target)
+    if (prepared.kind === 'failure') return Result.failure(prepared.error)
+    const outcome = await createIpcPackageRegistry().runOperation(
+      (registry) => add({ ...prepared.value, before, lockEntries, registry: reportingRegistry(registry, onProgress) }),
+      signal,
+    )
+    return committableOutcome(outcome)
+  }, cancelled && { signal: cancelled })
 
 function reportingRegistry<Refusal>(
   registry: PackageRegistry<Refusal>,
