@@ -8,7 +8,7 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { FIRST_ROWS, gameWithFeatures, withOwnColumn } from '#fixtures/shipped-features.ts'
 import { type PublicationRecord, publicationOf } from './publication.ts'
-import { waitsForRowsAlone } from './publish-refusals.ts'
+import { withoutEmptyTables } from './publish-refusals.ts'
 import { judgeGame } from './simple-game.ts'
 import { type SimpleFact, type SimpleGame, simpleSteps } from './simple-steps.ts'
 
@@ -65,6 +65,17 @@ test('empty tables are named one after the other, unless they are meant to be em
   expect(await waitsFor(withoutOffers)).toBe('next: emptyTable Offer')
   const [offer] = Array.from(judged(await gameWithFeatures()).groups.at(-1)?.tables ?? [], ({ key }) => key)
   expect(await waitsFor(withoutOffers, { leftEmpty: [offer ?? ''] })).toBe('done: filledTables 3 3')
+})
+
+test('starting items can be left empty, and the game is published without them', async () => {
+  const project = await gameWithFeatures({ rows: FIRST_ROWS }, { features: ['items', 'shop', 'start'] })
+  expect(stepsOf(project)[1]).toBe('next: emptyTable StartingItem')
+  expect(stepsOf(project, { leftEmpty: ['start/dt_StartingItem'] }).slice(1, 5)).toEqual([
+    'done: filledTables 4 4',
+    'done: noMistakes',
+    'done: noRefusals',
+    'next: neverPublished',
+  ])
 })
 
 test('an empty project begins with features', () => {
@@ -130,7 +141,7 @@ test('a table that the backend needs filled comes next, and cannot be left empty
     'later: waits masterData',
     'later: neverPublished',
   ])
-  const waitsAlone = (game: Project) => waitsForRowsAlone(game, forecastOf({ ...ASKED, project: game }))
+  const waitsAlone = (game: Project) => withoutEmptyTables(game, forecastOf({ ...ASKED, project: game })) === undefined
   expect(waitsAlone(project)).toBe(true)
   const broken = { 'items.Item': { gold: { ...FIRST_ROWS['items.Item'].gold, bag: 'gone' } } }
   expect(waitsAlone(await gameWithFeatures({ rows: { ...bags, ...broken, ...energy } }, options))).toBe(false)

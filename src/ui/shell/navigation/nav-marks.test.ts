@@ -24,6 +24,13 @@ test('simple mode marks nothing while only empty tables stand in the way', async
   expect(simpleVerdicts(halfDone, verdictsOf(halfDone)).report?.report.total).toBe(1)
 })
 
+test('simple mode warns of no table that may stay empty', async () => {
+  const project = await gameWithFeatures({ rows: FIRST_ROWS }, { features: ['items', 'shop', 'start'] })
+  const found = verdictsOf(project)
+  expect(found.deployment?.forecast.warnings).toHaveLength(1)
+  expect(simpleVerdicts(project, found).deployment?.forecast.warnings).toEqual([])
+})
+
 test('simple mode marks what somebody has to correct', async () => {
   const gold = { ...FIRST_ROWS['items.Item'].gold, bag: 'gone' }
   const project = await gameWithFeatures({ rows: { ...FIRST_ROWS, 'items.Item': { gold } } })

@@ -1,14 +1,12 @@
-import { waitsForRowsAlone } from '#core/editing/simple-mode/publish-refusals.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { forecastCounts, forecastLine, forecastOutcome } from '#core/messages/forecast/forecast-lines.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { Forecast } from '#core/project-report/forecast.ts'
 import type { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LastForecast, LastReport } from '#ui/shell/hooks/project-judgement.ts'
+import { simpleForecastOf } from '#ui/shell/simple/simple-forecast.ts'
 import type { VerdictMark } from './shown-verdict.ts'
 
 /** Nothing for a project without errors. */
@@ -59,21 +57,14 @@ export type Verdicts = {
   readonly generation: LastForecast | undefined
 }
 
-const waitingForecasts = new WeakMap<Forecast, boolean>()
-
-/**
- * What simple mode tells of a project. While only empty tables stand in the way of its deployment nothing is wrong:
- * nobody could have filled them yet, and the pages lead there.
- */
+/** What simple mode marks. Errors that only wait for rows are not counted either. */
 export function simpleVerdicts(project: Project, verdicts: Verdicts): Verdicts {
-  const { report, deployment } = verdicts
-  if (deployment === undefined) return verdicts
-  const { forecast, isCurrent } = deployment
-  // That of an earlier revision names what may be gone.
-  if (isCurrent) cachedCompute(waitingForecasts, forecast, () => waitsForRowsAlone(project, forecast))
-  if (waitingForecasts.get(forecast) !== true) return verdicts
-  const total = Math.max(0, (report?.report.total ?? 0) - forecast.refusals.length)
-  return { ...verdicts, deployment: undefined, report: report && { ...report, report: { ...report.report, total } } }
+  const { report, deployment: last } = verdicts
+  const deployment = last && simpleForecastOf(project, last)
+  if (last === undefined || deployment === last) return verdicts
+  if (deployment !== undefined) return { ...verdicts, deployment }
+  const total = Math.max(0, (report?.report.total ?? 0) - last.forecast.refusals.length)
+  return { ...verdicts, deployment, report: report && { ...report, report: { ...report.report, total } } }
 }
 
 /** What the tab of a project says of it; nothing as long as nothing has to be corrected. */

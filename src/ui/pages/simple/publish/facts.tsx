@@ -10,6 +10,7 @@ import type { ShownGame } from '#ui/pages/simple/use-simple-game.ts'
 import { useForecast } from '#ui/shell/hooks/project-judgement.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { simpleForecastOf } from '#ui/shell/simple/simple-forecast.ts'
 import { ACROSS_MODES } from '#ui/shell/workspace/tab-history.ts'
 
 export type BoxProps = { readonly shown: ShownGame; readonly words: SimpleWords }
@@ -21,9 +22,11 @@ export const momentOf = (at: string | undefined, { t, moment }: SimpleWords): Re
 
 /** As the sidebar marks them. */
 export function useWarningCount(operation: Operation): number {
-  const names = useFindingNames(useProjectPage().project)
-  const forecast = useForecast(operation)?.forecast
-  return names === undefined || forecast === undefined ? 0 : forecastCounts(forecast, names).warnings
+  const { project } = useProjectPage()
+  const names = useFindingNames(project)
+  const last = useForecast(operation)
+  const told = operation === 'deploy' && last !== undefined ? simpleForecastOf(project, last) : last
+  return names === undefined || told === undefined ? 0 : forecastCounts(told.forecast, names).warnings
 }
 
 const MARKS = {
