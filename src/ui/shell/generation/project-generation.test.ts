@@ -48,6 +48,26 @@ test('all who ask for one revision of a project share its run', async () => {
   expect(generation.running.getState().value).toBeUndefined()
 })
 
+test('steps that change no number are not told, and the end is', async () => {
+  const progress = { done: 1, total: 2 }
+  const pausesLong = () => {
+    const start = performance.now()
+    while (performance.now() - start < 5);
+  }
+  function* steps(): GenerationRun {
+    for (let step = 0; step < 5; step += 1) {
+      pausesLong()
+      yield progress
+    }
+    return OUTCOME
+  }
+  const generation = projectGeneration(() => Promise.resolve(steps()))
+  const told: unknown[] = []
+  generation.running.subscribe(({ value }) => told.push(value?.progress))
+  await generation.start({ priority: true })
+  expect(told).toEqual([undefined, progress, undefined])
+})
+
 test('an edit ends a run, and what the last one has found stays', async () => {
   const { generation, begun } = scripted()
   const first = await generation.start({ priority: true })

@@ -35,6 +35,14 @@ test('only the texts that the folder lacks cross', async () => {
   expect(host.log).toEqual(['write', 'offer 1', 'write'])
 })
 
+test('what is new since the last write crosses before the host has read the folder', async () => {
+  const host = hostWith(['a'])
+  const written = fileOf('A.cs', 'a')
+  await sendGeneratedFiles([written], host)
+  await sendGeneratedFiles([written, fileOf('B.cs', 'b')], host)
+  expect(host.log).toEqual(['write', 'offer 1', 'write'])
+})
+
 test('long texts cross in several requests', async () => {
   const host = hostWith()
   const files = ['a', 'b', 'c'].map((letter) => fileOf(`${letter}.cs`, letter.repeat(900_000)))

@@ -26,7 +26,7 @@ import {
 import { forgetJudgements, judgeDeployed, judgeDeployedInSteps } from './use-package-validation.ts'
 
 /** So long nobody may have typed. */
-const QUIET_PERIOD_MS = 1000
+const QUIET_PERIOD_MS = 300
 
 const ATTEMPT = 'project.judgement.attempt'
 
