@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
-import { generatedTextHash, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
+import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
 import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
@@ -13,6 +13,7 @@ import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
+import { nativeTextHash } from '#host/unity/generated-folder.ts'
 import { updateGeneratedFolder } from '#host/unity/update-folder.ts'
 import { generateCode } from './generated-code.ts'
 import { loadProjectToDeploy } from './package-template.ts'
@@ -61,7 +62,7 @@ type Reply<Kind extends GeneratedFilesReply['kind']> = Extract<GeneratedFilesRep
 function writeFiles(folder: string, managed: readonly ManagedFile[]): Promise<GeneratedFilesReply> {
   const texts = new Map<string, string>()
   const files = managed.map(({ fileName, guid, file: { content, foreignPackage } }) => {
-    const hash = generatedTextHash(content)
+    const hash = nativeTextHash(content)
     texts.set(hash, content)
     return { fileName, guid, hash, ...(foreignPackage !== undefined && { foreignPackage }) }
   })

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
-import { generatedTextHash } from '#codegen/emit/layout/file-layout.ts'
 import type {
   GeneratedFileEntry,
   GeneratedFilesReply,
@@ -18,6 +17,7 @@ import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { withExportCapability } from '#host/files/export/export-folder.ts'
 import type { DocumentId, NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import { ENVIRONMENT_FILE, hasEnvironment, writeUnityEnvironmentAsset } from '#host/unity/environment-file.ts'
+import { nativeTextHash } from '#host/unity/generated-folder.ts'
 import type { PackageVersions } from '#host/unity/manifest-plan.ts'
 import { describeFolder, inspectUnityProject, unityFolderInspectionFailure } from '#host/unity/unity-project.ts'
 import { fetchUpmLatestVersion, readUnityRegistryAddress } from '#host/unity/unity-registry.ts'
@@ -241,7 +241,7 @@ class OfferedTextStore {
 
   add(window: ShellWindow, offered: readonly string[]): void {
     const { texts } = this.#ofWindow(window)
-    for (const text of offered) texts.set(generatedTextHash(text), text)
+    for (const text of offered) texts.set(nativeTextHash(text), text)
   }
 
   of =

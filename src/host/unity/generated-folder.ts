@@ -85,6 +85,10 @@ export function* readGeneratedFolder(root: string): Generator<undefined, Generat
 const kindOf = (entry: ReturnType<typeof typeOfEntry>): EntryKind =>
   entry.isFile() ? 'file' : entry.isDirectory() ? 'folder' : 'other'
 
+/** As `generatedTextHash`, by the native SHA-256, which takes a fraction of the time. */
+export const nativeTextHash = (text: string): string =>
+  createHash('sha256').update(text.replaceAll('\r\n', '\n')).digest('hex')
+
 const CARRIAGE_RETURN = 13
 
 /** As `generatedTextHash` of the text, for a file that others may delete meanwhile. */

@@ -20,6 +20,7 @@ import { generatedTextHash } from '#codegen/emit/layout/file-layout.ts'
 import { guidInMeta, metaText } from '#codegen/emit/layout/meta-text.ts'
 import { folderGuid } from '#codegen/emit/layout/unity-guids.ts'
 import type { UnityRefusal } from '#core/contract/unity-channels.ts'
+import { nativeTextHash } from './generated-folder.ts'
 import { missingTexts, writeManagedFiles } from './managed-files.ts'
 import { planManagedFiles } from './plan-files.ts'
 
@@ -291,4 +292,8 @@ test('what others put in the place of a file while it is written stays', async (
   await update({ 'social/Guild.cs': GUILD })
   expect(await update({}, switchBranch)).toMatchObject({ failed: ['social/Guild.cs'] })
   expect(read('social/Guild.cs')).toBe('mine')
+})
+
+test.each(['', 'class A {}\r\n}\r', '体力 🎮', 'half \ud83c'])('window and host give %j the same hash', (text) => {
+  expect(nativeTextHash(text)).toBe(generatedTextHash(text))
 })

@@ -12,9 +12,10 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { aggregationCallsOf } from '#core/rows/binding-access/aggregating-resources.ts'
+import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
-import { cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeWeakChain, entryOf, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
@@ -60,13 +61,17 @@ const typesWithRows = ({ authoredInstances, overlayInstances }: Package): readon
 
 type UnreadValue = Pick<DeployTemplateWarning<'storedValueUnread'>, 'path' | 'reason' | 'rowIds'>
 
-const unreadOfProject = new WeakMap<Project, Map<string, readonly UnreadValue[]>>()
+const unreadInRows = new WeakChainCache<readonly UnreadValue[]>()
 
-const unreadValuesOf = (project: Project, pkg: Package, type: PackageTypeKey): readonly UnreadValue[] =>
-  cachedComputeTwoLevel(unreadOfProject, project, `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => [
+/** Follows from the structure of the project and the rows of the type, of which others decide what is sent. */
+const unreadValuesOf = (project: Project, pkg: Package, type: PackageTypeKey): readonly UnreadValue[] => {
+  const own = [pkg.authoredInstances, pkg.overlayInstances].map((rows) => rows.getByType(type))
+  const inputs = [project.structure, composeProjectRows(project, type), ...own]
+  return cachedComputeWeakChain(unreadInRows, inputs, `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => [
     ...valuesOfAbsentProperties(project, pkg, type),
     ...unreadElementValues(project, pkg, type),
   ])
+}
 
 type StoredRow = readonly [id: DomainTypeInstanceId, values: ReadonlyMap<PropertyId, StaticValue>]
 
