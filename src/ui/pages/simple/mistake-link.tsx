@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
-import { Link } from 'react-router'
+import { Link, type LinkProps } from 'react-router'
 import { toSimpleRoute } from '#core/contract/simple-routes.ts'
 import type { SimpleTable } from '#core/editing/simple-mode/simple-tables.ts'
 import type { TableMistake } from '#core/editing/simple-mode/table-mistakes.ts'
@@ -18,59 +18,54 @@ type Shown = { readonly keys: readonly string[]; readonly at: number }
 const NOTHING_SHOWN: Shown = { keys: [], at: -1 }
 const NO_MISTAKES: readonly TableMistake[] = []
 
+type Judged = Pick<ShownGame, 'game' | 'judged' | 'isCurrent'>
+
 type MistakeLinkProps = {
-  readonly shown: Pick<ShownGame, 'game' | 'judged' | 'isCurrent'>
+  readonly shown: Judged
   /** A table that has mistakes. */
   readonly table: SimpleTable
   /** Leads through the mistakes of this table alone. */
   readonly staysInTable?: boolean
-  readonly onFollow?: (() => void) | undefined
   readonly className?: string
   readonly testId?: string
   readonly children: ReactNode
 }
 
-/**
- * Leads to the very cell or column of the mistake behind the one that was shown last. It waits while the game is judged
- * anew: the mistake may be corrected by now, and the next word typed would stand in place of the right one.
- */
-export function MistakeLink({
-  shown: { game, judged, isCurrent },
-  table,
-  staysInTable = false,
-  onFollow,
-  className,
-  testId,
-  children,
-}: MistakeLinkProps) {
-  const names = useFindingNames(useProjectPage().project)
-  const [last, setLast] = usePageState('simple.mistake', NOTHING_SHOWN)
-  const mistakes = judged?.mistakesInOrder ?? NO_MISTAKES
-  const next = useMemo(() => {
-    const own = staysInTable ? mistakes.filter(({ key }) => key === table.key) : mistakes
-    const left = new Map(own.map((mistake) => [mistake.finding.key, mistake]))
-    // What was corrected since is no longer there, so that the way goes on from its place.
-    const behind = last.keys.slice(last.at + 1).find((key) => left.has(key))
-    return behind === undefined ? own[0] : left.get(behind)
-  }, [mistakes, staysInTable, table.key, last])
-  const url = next && names && mistakeUrl(next, names)
-  const isInColumns = game.wrongColumns.has(table.key) && !game.mistakes.get(table.key)
+export function MistakeLink({ shown, table, staysInTable, className, testId, children }: MistakeLinkProps) {
+  const wayTo = useWayToMistake(shown, staysInTable === true ? table.key : undefined)
   return (
-    <Link
-      to={(url && toSimpleRoute(url)) ?? tableAddress(table.target, {}, isInColumns ? 'structure' : undefined)}
-      aria-disabled={!isCurrent}
-      onClick={(event) => {
-        if (!isCurrent) return event.preventDefault()
-        const keys = mistakes.map(({ finding }) => finding.key)
-        if (next !== undefined) setLast({ keys, at: keys.indexOf(next.finding.key) })
-        onFollow?.()
-      }}
-      data-testid={testId}
-      className={className}
-    >
+    <Link {...wayTo(table)} data-testid={testId} className={className}>
       {children}
     </Link>
   )
+}
+
+type WayToMistake = Pick<LinkProps, 'to' | 'aria-disabled' | 'onClick'>
+
+/**
+ * The way to the very cell or column of the mistake behind the one that was shown last, in one table or in all. It waits
+ * while the game is judged anew: the mistake may be corrected by now, and the next word typed would stand in place of the
+ * right one.
+ */
+export function useWayToMistake(shown: Judged | undefined, key?: string): (table: SimpleTable) => WayToMistake {
+  const names = useFindingNames(useProjectPage().project)
+  const [last, setLast] = usePageState('simple.mistake', NOTHING_SHOWN)
+  const mistakes = shown?.judged?.mistakesInOrder ?? NO_MISTAKES
+  const next = useMemo(() => {
+    const own = key === undefined ? mistakes : mistakes.filter((mistake) => mistake.key === key)
+    const left = new Map(own.map((mistake) => [mistake.finding.key, mistake]))
+    // What was corrected since is no longer there, so that the way goes on from its place.
+    const behind = last.keys.slice(last.at + 1).find((one) => left.has(one))
+    return behind === undefined ? own[0] : left.get(behind)
+  }, [mistakes, key, last])
+  const url = next && names && mistakeUrl(next, names)
+  return (table) => {
+    const isInColumns = shown?.game.wrongColumns.has(table.key) === true && !shown.game.mistakes.get(table.key)
+    const to = (url && toSimpleRoute(url)) ?? tableAddress(table.target, {}, isInColumns ? 'structure' : undefined)
+    if (shown?.isCurrent !== true) return { to, 'aria-disabled': true, onClick: (event) => event.preventDefault() }
+    const keys = mistakes.map(({ finding }) => finding.key)
+    return { to, onClick: () => next && setLast({ keys, at: keys.indexOf(next.finding.key) }) }
+  }
 }
 
 /** Where the finding stands in the package of a feature, the row of the team leads there. */
