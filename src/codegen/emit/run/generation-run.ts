@@ -31,6 +31,8 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { normalizeNamespacePrefix } from '#core/model/project/project-snapshot-codec.ts'
+import type { CheckedPackage } from '#core/validation/packages/findings.ts'
+import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
@@ -85,10 +87,17 @@ export const executeGeneration = (input: GenerationInput): GenerationOutcome => 
 
 const refused = (error: ApplicationError): GenerationOutcome => ({ kind: 'failure', error, failures: [], warnings: [] })
 
-const brokenComponent = (packageId: PackageId, { definitionId, className }: UiComponentWarning): Refusal => ({
-  error: generationRefusal('codegen.uiComponent.brokenReference', { className: className ?? definitionId }),
-  subjects: [{ kind: 'uiComponent', packageId, definitionId }],
-})
+/** The findings of the component say what is gone. */
+function brokenComponent(checked: CheckedPackage, { definitionId, className }: UiComponentWarning): Refusal {
+  const findings = componentFaults(checked).filter(
+    ({ subject, tier }) => tier === 'error' && 'definitionId' in subject && subject.definitionId === definitionId,
+  )
+  return {
+    error: generationRefusal('codegen.uiComponent.brokenReference', { className: className ?? definitionId }),
+    subjects: [{ kind: 'uiComponent', packageId: checked.bound.pkg.id, definitionId }],
+    ...(findings.length > 0 && { findings }),
+  }
+}
 
 const withoutClass = (packageId: PackageId, { definitionId, className }: UiComponentWarning): PackageWarning => ({
   subject: { kind: 'uiComponent', packageId, definitionId },
@@ -172,15 +181,16 @@ function* steps({
     if (told.length > 0) warnings.push({ packageId: id, packageName: name, warnings: told })
     if (plan.kind === 'refused') failures.push(...plan.failures)
     else scripts.push(plan.scripts)
+    const checked = { bound: requirePackage(project, id), catalog }
     const refusedRows = [...ofRows.refusals, ...nameRefusals.filter(({ packageId }) => packageId === id)]
     failures.push(...refusedRows.map((refusal) => packageFailure(pkg, refusal)))
     failures.push(
       ...leftOut
         .filter(({ isBroken }) => isBroken)
-        .map((component) => packageFailure(pkg, brokenComponent(id, component))),
+        .map((component) => packageFailure(pkg, brokenComponent(checked, component))),
     )
     const ofPackage = failures.filter(({ packageId }) => packageId === id)
-    failures.push(...definitionFailures({ bound: requirePackage(project, id), catalog }, ofPackage))
+    failures.push(...definitionFailures(checked, ofPackage))
     assets.set(id, ofRows.entries)
     if (code === undefined) continue
     const subjects = [{ kind: 'package', packageId: id } as const]
