@@ -73,7 +73,7 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a name that two properties share',
     { 'goods/domain-types/dt_Offer.json': [/"name": "goodsCount"/, '"name": "priceCount"'] },
-    [`acquireActions › count: Two properties of the type "Offer" are ${SHARED_NAME}`],
+    [`Offer › priceCount: Two properties are ${SHARED_NAME}`],
     [`Offer › priceCount: Two properties are ${SHARED_NAME}`, `Two properties of the type "Offer" are ${SHARED_NAME}`],
   ],
   [
@@ -129,12 +129,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     'a resource that was copied with its name',
     { 'goods/master-data/md_bag_copy/resource.json': BAG_COPY },
     [SAME_KEY],
-    ['Delete what has nothing below it: ', SAME_KEY, SAME_KEY],
+    ['Delete what has nothing below it: ', SAME_KEY],
   ],
   [
     'a dependency that is missing',
     { 'guilds/package.json': [/"dependencies": \{[^}]*\}/, '"dependencies": {}'] },
-    ['GuildRole: The type "Role", which is extended here, is in the package "Roles"'],
+    ['Guilds: This package uses things of "Roles", but does not depend on it. Let this package depend on "Roles".'],
     [
       'Guilds: This package uses things of "Roles", but does not depend on it. Let this package depend on "Roles".',
       'masterRole: The type of the reference is in the package "Roles"',

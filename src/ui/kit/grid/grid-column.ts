@@ -8,6 +8,8 @@ export type GridRow = { readonly key: string }
 export type GridMark =
   | 'cell-error'
   | 'cell-warning'
+  /** Marked by what takes longer than an edit, and dimmed until it is known anew. */
+  | 'cell-built'
   | 'cell-changed'
   /** Packages disagree on it. */
   | 'cell-disputed'

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRe
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import type { EnsureCommand } from '#core/editing/hosting/ensure-editing.ts'
 import { stepsToFault } from '#core/messages/findings/finding-fields.ts'
+import { elementSteps } from '#core/messages/findings/finding-places.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -43,7 +44,7 @@ type RowsPageProps = {
 const firstFaultIn = ({ findings }: MasterRow, columnKey: string): readonly string[] =>
   findings
     .filter(({ propertyId }) => propertyId === columnKey)
-    .map(stepsToFault)
+    .map((mark) => ('built' in mark ? elementSteps(mark.path) : stepsToFault(mark)))
     .find(({ length }) => length > 0) ?? []
 
 /** The page of a table: its header, and the grid below. */
@@ -122,7 +123,12 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
       <RowLegend table={table} isSimple={header !== undefined} />
       <IdleChanges table={table} edits={edits} />
       <div className="relative flex min-h-0 flex-1">
-        <main ref={place} className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
+        <main
+          ref={place}
+          className="relative min-w-0 flex-1"
+          data-built-marks={table.areMarksCurrent ? undefined : 'old'}
+          {...TAKES_EDIT_COMMANDS}
+        >
           <ColumnFiltersContext value={filters}>
             <Grid
               ref={grid}

@@ -28,6 +28,8 @@ export type RowTable = {
   readonly scope: string
   readonly language: Language
   readonly findings: RowFindings
+  /** Whether the build of the master data was looked at since the last edit. */
+  readonly areMarksCurrent: boolean
   /** In their order, also those that a filter hides. */
   readonly allRows: readonly MasterRow[]
   readonly rows: readonly MasterRow[]
@@ -57,7 +59,7 @@ export function useRowTable(
   const { type } = context
   const scope = `rows/${editPkg.id}/${PackageTypeKey.toKeyString(type)}`
 
-  const findings = useRowFindings(tabId, { project, pkg: editPkg, type })
+  const { findings, areMarksCurrent } = useRowFindings(tabId, { project, pkg: editPkg, type })
   const { rows: allRows, onInsertions } = useDisplayRows(context, editPkg, findings.index, scope)
 
   const reader = useMemo(
@@ -91,6 +93,7 @@ export function useRowTable(
     scope,
     language,
     findings,
+    areMarksCurrent,
     allRows,
     rows,
     columns,

@@ -92,6 +92,22 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
   }
 }
 
+/** For pages that judge their own part after each edit: what a package was told last with what only a build finds. */
+export function useDeployedReport(packageId: PackageId) {
+  const { tabId } = useProjectPage()
+  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInTurns, {
+    peek: deployedJudgementOf,
+    quietPeriodMs: QUIET_DEPLOYMENT_MS,
+  })
+  const judgement = deployed?.status === 'done' ? deployed.value : undefined
+  const details = judgement?.kind === 'done' ? judgement.details : undefined
+  const last = lastDetailsOf(tabId, packageId)
+  useEffect(() => {
+    if (details !== undefined) last.setState({ value: details })
+  }, [details, last])
+  return { report: details ?? last.getState().value, isCurrent: details !== undefined }
+}
+
 const lastDetailsOf = (tabId: string | null, packageId: PackageId) =>
   pageStateOf<PackageValidationDetails | undefined>(tabId, `validation.last.${packageId}`, undefined)
 

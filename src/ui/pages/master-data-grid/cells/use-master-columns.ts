@@ -6,6 +6,7 @@ import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
+import { cellFinding } from '#ui/pages/master-data-grid/rows/error-summary.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 import { buildGridColumns, type MasterColumn } from './build-grid-columns.tsx'
@@ -34,7 +35,7 @@ export function useMasterColumns(
       reader,
       displayOf,
       wordFinding: (source) =>
-        findingLine({ family: 'cell', subject: { kind: 'domainType', packageId, domainTypeId: view.id }, source }),
+        findingLine(cellFinding(source, { kind: 'domainType', packageId, domainTypeId: view.id })),
       refOptionsOf({ key, propertyType }, value) {
         const project = activeTab()?._project
         const declaringPackageId = declaringPackages.get(key)

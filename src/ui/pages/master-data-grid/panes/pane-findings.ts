@@ -1,5 +1,6 @@
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
+import type { BuiltMark, RowMark } from '#ui/pages/master-data-grid/rows/built-marks.ts'
 
 /** Positions in lists, ids of properties and names of request fields. */
 type PaneStep = string | number
@@ -11,11 +12,14 @@ export type PaneFinding = {
   readonly path: readonly PaneStep[]
 }
 
-export const paneFindingOf = (finding: GradedCellError, text: string): PaneFinding => ({
+export const paneFindingOf = (finding: RowMark, text: string): PaneFinding => ({
   text,
   severity: finding.tier === 'notice' ? 'info' : finding.tier,
-  path: placeInCell(finding),
+  path: 'built' in finding ? placeOfBuild(finding) : placeInCell(finding),
 })
+
+const placeOfBuild = ({ path: [, ...steps] }: BuiltMark): readonly PaneStep[] =>
+  steps.map((step) => ('index' in step ? step.index : step.propertyId))
 
 function placeInCell({ element, inlineMember, cause }: GradedCellError): readonly PaneStep[] {
   const steps = element?.path ?? []

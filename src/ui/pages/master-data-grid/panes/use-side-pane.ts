@@ -7,6 +7,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { MasterColumn } from '#ui/pages/master-data-grid/cells/build-grid-columns.tsx'
 import { lockText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
+import { cellFinding } from '#ui/pages/master-data-grid/rows/error-summary.ts'
 import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -74,7 +75,7 @@ export function usePaneCell(
       value: cellValueOf(row.row, property),
       text: column.text(row),
       findings: diagnosticsOfCell(row.findings, property.key).map((source) =>
-        paneFindingOf(source, findingLine({ family: 'cell', subject, source })),
+        paneFindingOf(source, findingLine(cellFinding(source, subject))),
       ),
       lock: lock && lockText(lock, t),
       locales: held?.property.type.kind === 'localizedString' ? localesOfColumn(allRows, property) : [],

@@ -6,10 +6,10 @@ import { DrawnRowKey, type PlacedRow } from '#core/editing/grid/grid-payload.ts'
 import { applyGridRowOrder } from '#core/editing/grid/planning/row-order.ts'
 import type { OverlayBucket } from '#core/model/instances/instance-collections.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
-import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { compareIdentifierOrdinal, naturalOrderText } from '#core/values/collections/ordinal-order.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { RowMark } from './built-marks.ts'
 
 /** A row as the grid draws it: the same object until its values or findings change. */
 export type MasterRow = {
@@ -17,7 +17,7 @@ export type MasterRow = {
   readonly rowKey: RowKey
   readonly id: DomainTypeInstanceId
   readonly row: ViewerRow
-  readonly findings: readonly GradedCellError[]
+  readonly findings: readonly RowMark[]
   /** What the edited package changes in the row of another one. */
   readonly overrides?: InstanceValues | undefined
 }
@@ -32,7 +32,7 @@ export type DisplayOrder = {
 
 type DisplayedRows = {
   readonly rows: ReadonlyMap<RowKey, ViewerRow>
-  readonly diagnostics: DiagnosticIndex<GradedCellError>
+  readonly diagnostics: DiagnosticIndex<RowMark>
   /** What the edited package changes in the rows of others. */
   readonly changes: OverlayBucket
   readonly sort: DomainTypeReadView['sort']

@@ -1,18 +1,18 @@
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import { Finding } from '#core/validation/packages/findings.ts'
+import type { RowMark } from './built-marks.ts'
 import type { MasterRow } from './display-order.ts'
 
 type ErrorSummaryEntry = {
-  readonly finding: GradedCellError
+  readonly finding: RowMark
   /** Of the row among those that are given; nothing for a row that is not shown. */
   readonly rowIdx?: number
 }
 
 /** The findings of a table, the gravest first and then from the upper row to the lower. */
 export function buildErrorSummaryEntries(
-  errors: readonly GradedCellError[],
+  errors: readonly RowMark[],
   rows: readonly MasterRow[],
 ): readonly ErrorSummaryEntry[] {
   const places = new Map(rows.flatMap(({ findings }, index) => findings.map((finding) => [finding, index] as const)))
@@ -29,5 +29,5 @@ export function buildErrorSummaryEntries(
 }
 
 /** As lists and tips word it. */
-export const cellFinding = (source: GradedCellError, subject: ProblemSubject): Finding =>
-  Finding.of({ family: 'cell', subject, tier: source.tier, source })
+export const cellFinding = (source: RowMark, subject: ProblemSubject): Finding =>
+  'built' in source ? source.built : Finding.of({ family: 'cell', subject, tier: source.tier, source })

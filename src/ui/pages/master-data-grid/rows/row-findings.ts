@@ -4,7 +4,6 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import {
   cachedInstanceValidation,
   judgeInstancesInSteps,
@@ -13,16 +12,18 @@ import {
 import { disputedCells } from '#core/validation/types/unsent-rows.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { useDeployedReport } from '#ui/shell/hooks/use-package-validation.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
+import { builtMarksOf, type RowMark } from './built-marks.ts'
 
 /** The rows of a type as one package writes them. */
 export type JudgedRows = { readonly project: Project; readonly pkg: Package; readonly type: PackageTypeKey }
 
 export type RowFindings = Pick<RowsValidation, 'typeIssue'> & {
-  readonly index: DiagnosticIndex<GradedCellError>
-  readonly errors: readonly GradedCellError[]
+  readonly index: DiagnosticIndex<RowMark>
+  readonly errors: readonly RowMark[]
 }
 
 const textOf = ({ pkg, type }: Omit<JudgedRows, 'project'>): string => `${pkg.id}/${PackageTypeKey.toKeyString(type)}`
@@ -59,16 +60,29 @@ const judgedRows = ({ project, ...rows }: JudgedRows): RowFindings | undefined =
 export const wereRowsJudged = (rows: JudgedRows | undefined): boolean =>
   rows !== undefined && judgedRows(rows) !== undefined
 
-const NOT_JUDGED: RowFindings = { index: new DiagnosticIndex<GradedCellError>([]), errors: [] }
+const NOT_JUDGED: RowFindings = { index: new DiagnosticIndex<RowMark>([]), errors: [] }
 
-/** What is wrong with the rows; after an edit elsewhere, what was wrong before, until they are judged again. */
-export function useRowFindings(tabId: string, { project, pkg, type }: JudgedRows): RowFindings {
+/**
+ * What is wrong with the rows; after an edit elsewhere, what was wrong before, until they are judged again. What only the
+ * build of the master data finds takes longer: `areMarksCurrent` tells whether it was looked for since the last edit.
+ */
+export function useRowFindings(tabId: string, { project, pkg, type }: JudgedRows) {
   const rows = useMemo((): JudgedRows => ({ project, pkg, type }), [project, pkg, type])
   const computation = useScheduledComputation(rows, judgeInSlices, { peek: judgedRows, priority: true })
-  const findings = computation?.status === 'done' ? computation.value : undefined
+  const judged = computation?.status === 'done' ? computation.value : undefined
   const last = pageStateOf(tabId, `rows.findings.${textOf(rows)}`, NOT_JUDGED)
   useEffect(() => {
-    if (findings !== undefined) last.setState({ value: findings })
-  }, [findings, last])
-  return findings ?? last.getState().value
+    if (judged !== undefined) last.setState({ value: judged })
+  }, [judged, last])
+  const found = judged ?? last.getState().value
+  const { report, isCurrent } = useDeployedReport(pkg.id)
+  const marks = report && builtMarksOf(report, type)
+  const findings = useMemo(() => withMarks(found, marks), [found, marks])
+  return { findings, areMarksCurrent: isCurrent }
+}
+
+function withMarks(found: RowFindings, marks: readonly RowMark[] = []): RowFindings {
+  if (marks.length === 0) return found
+  const errors = [...found.errors, ...marks]
+  return { ...found, errors, index: new DiagnosticIndex(errors) }
 }

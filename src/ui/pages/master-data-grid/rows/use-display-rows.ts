@@ -3,8 +3,8 @@ import type { DiagnosticIndex } from '#core/editing/grid/diagnostic-index.ts'
 import type { PlacedRow } from '#core/editing/grid/grid-payload.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import type { RowMark } from './built-marks.ts'
 import { type DisplayOrder, orderGridDisplayRows } from './display-order.ts'
 
 type DisplayMemory = { order?: DisplayOrder; pending: readonly PlacedRow[] }
@@ -13,7 +13,7 @@ type DisplayMemory = { order?: DisplayOrder; pending: readonly PlacedRow[] }
 export function useDisplayRows(
   { rows, type, view }: ResolvedGridContext,
   pkg: Package,
-  diagnostics: DiagnosticIndex<GradedCellError>,
+  diagnostics: DiagnosticIndex<RowMark>,
   /** Under which the page keeps what belongs to this table. */
   scope: string,
 ) {
