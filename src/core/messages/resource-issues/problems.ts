@@ -34,7 +34,10 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
       holder: names.resource(holder.packageId, holder.resourceId),
     }),
   ],
-  misspeltNamespace: ['meant', ({ name, meant }) => ({ missing: name, name: meant })],
+  misspeltNamespace: [
+    ({ meant }) => (meant === undefined ? 'chooseResource' : 'meant'),
+    ({ name, meant }) => ({ missing: name, name: meant }),
+  ],
 }
 
 const wordDeployProblem = wordedBy('findings:deployProblem', DEPLOY_PROBLEMS, ({ code }: DeployProblem) => code)

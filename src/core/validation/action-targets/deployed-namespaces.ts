@@ -65,6 +65,12 @@ export class DeployedNamespaces implements DeployedEntries {
     })
   }
 
+  /** What the keys call a namespace that the project has under no such name, nor under a similar one. */
+  lostNameIn(service: KvxServiceName, keyOf: KeyReader): string | undefined {
+    const isLost = !this.isNamedOrMeant(service, keyOf) && this.areAllDeployed(service)
+    return isLost ? this.#nameIn(service, keyOf) : undefined
+  }
+
   /** Nobody knows how a namespace is called that is not deployed as it is. */
   areAllDeployed = (service: KvxServiceName): boolean =>
     this.#ofService(service).every((namespace) => this.#contentOf(namespace).isDeployed)

@@ -167,6 +167,19 @@ const GUILD: Readonly<Record<string, ShortMasterData>> = {
   Role: namedResource('guild/RoleModel', 'master', 'Guild'),
 }
 
+/** Ranks of players, up to which a grade lets them rise. */
+const gradeOf = (zuq: string): Readonly<Record<string, ShortMasterData>> => ({
+  Levels: namedResource('experience/Namespace', 'levels'),
+  Player: namedResource('experience/ExperienceModel', 'player', 'Levels'),
+  Grades: namedResource('grade/Namespace', 'grades'),
+  Grade: {
+    model: 'grade/GradeModel',
+    parent: 'Grades',
+    bindings: { name: 'static "star"', experienceModelId: `static "zuq:kvx:${zuq}"` },
+  },
+})
+const OWN = '{region}:{ownerId}:experience'
+
 /** With one more field. */
 const withField = (resources: Readonly<Record<string, ShortMasterData>>, key: string, field: string, value: string) => {
   const resource = resources[key]
@@ -213,6 +226,18 @@ test.each<[string, Readonly<Record<string, ShortMasterData>>, readonly object[]]
     },
     [{ names: ['win'], holder: { resourceId: 'md_Missions' }, field: { parameterName: 'targetCounter.counterName' } }],
   ],
+  ['the experience of a grade', gradeOf(`${OWN}:levels:model:player`), []],
+  [
+    'an experience that does not exist',
+    gradeOf(`${OWN}:levels:model:guild`),
+    [{ names: ['guild'], holder: { resourceId: 'md_Levels' }, field: { parameterName: 'experienceModelId' } }],
+  ],
+  [
+    'an experience whose namespace is gone',
+    gradeOf(`${OWN}:ranks:model:player`),
+    [{ code: 'misspeltNamespace', name: 'ranks', field: { parameterName: 'experienceModelId' } }],
+  ],
+  ['an experience of another backend', gradeOf('eu:team:experience:ranks:model:player'), []],
   [
     'the storage area of a form',
     {

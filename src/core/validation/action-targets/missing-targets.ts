@@ -92,23 +92,34 @@ const targetsIn = ({ project, catalog }: DeployedPackage): NamespaceTargets =>
   })
 
 function faultsOf(targets: readonly NamedTarget[], built: DeployedPackage): readonly MissingFault[] {
-  const { namespaces, targets: known } = targetsIn(built)
   const cells = new CellFindings(built)
   const missing = new Map<string, NamedMissing>()
   for (const named of targets) {
-    const { model, effect } = named
-    if (!namespaces.isNamedOrMeant(model.service, effect.keyOf)) continue
-    const target = known.find(model, effect.keyOf)
-    if (target.kind !== 'targetMissing' || target.missing === undefined) continue
-    const told = toldOf(target.missing, namespaces, built.project)
-    if (told === undefined) continue
-    const { keyName, name } = target.missing
-    const path = effect.pathOf(keyName)
+    const found = missingNameOf(named, built)
+    if (found === undefined) continue
+    const { name, path, told } = found
     if (isToldInRow(named, path, cells, built)) continue
     const key = JSON.stringify([named.resourceId, named.field, path, told])
     entryOf(missing, key, () => ({ ...named, path, told, names: new Set<string>() })).names.add(name)
   }
   return Array.from(missing.values(), (one) => faultOf(one, built))
+}
+
+type MissingName = { readonly name: string; readonly path: ValuePath; readonly told: ToldMissing }
+
+function missingNameOf(
+  { model, effect: { keyOf, pathOf }, isOfProject }: NamedTarget,
+  built: DeployedPackage,
+): MissingName | undefined {
+  const { namespaces, targets } = targetsIn(built)
+  if (!namespaces.isNamedOrMeant(model.service, keyOf)) {
+    const name = isOfProject ? namespaces.lostNameIn(model.service, keyOf) : undefined
+    return name === undefined ? undefined : { name, path: pathOf(''), told: { code: 'misspeltNamespace', name } }
+  }
+  const target = targets.find(model, keyOf)
+  const missing = target.kind === 'targetMissing' ? target.missing : undefined
+  const told = missing && toldOf(missing, namespaces, built.project)
+  return missing && told && { name: missing.name, path: pathOf(missing.keyName), told }
 }
 
 function toldOf(
@@ -152,11 +163,14 @@ type NamedTarget = {
   readonly field: string
   readonly model: TargetModel
   readonly effect: ActionEffect
+  /** What master data names in another namespace should come from the project, as the namespace should. */
+  readonly isOfProject?: boolean
 }
 
 type ToldMissing =
   | ({ readonly code: 'missingTargets' } & Pick<MissingTargets, 'location' | 'holder'>)
-  | ({ readonly code: 'misspeltNamespace' } & Pick<MisspeltNamespace, 'name' | 'meant'>)
+  | ({ readonly code: 'misspeltNamespace' } & Pick<MisspeltNamespace, 'name'> &
+      Partial<Pick<MisspeltNamespace, 'meant'>>)
 
 type NamedMissing = NamedTarget & {
   readonly path: ValuePath
@@ -197,7 +211,10 @@ function namedByRow(row: SentRow, catalog: Catalog): readonly NamedTarget[] {
 }
 
 /** Such entries stand in the namespace of the row, or in the row itself. */
-function namedByFields(row: SentRow, catalog: Catalog): readonly Pick<NamedTarget, 'field' | 'model' | 'effect'>[] {
+function namedByFields(
+  row: SentRow,
+  catalog: Catalog,
+): readonly Pick<NamedTarget, 'field' | 'model' | 'effect' | 'isOfProject'>[] {
   const model = row.json && catalog.getModelFor(row.scope.location)
   if (row.json === undefined || model === undefined) return []
   return entriesNamedBy(row.json, model, catalog).map(({ path, model: { service, modelName }, name }) => {
@@ -206,7 +223,11 @@ function namedByFields(row: SentRow, catalog: Catalog): readonly Pick<NamedTarge
     return {
       field: String(path[0] ?? ''),
       model: { service, modelName, countedTo: modelName },
-      effect: { keyOf: (key) => (key === nameKey ? name : keyOf(key)), pathOf: () => path },
+      isOfProject: typeof name !== 'string',
+      effect: {
+        keyOf: (key) => (typeof name !== 'string' ? name.get(key) : key === nameKey ? name : keyOf(key)),
+        pathOf: () => path,
+      },
     }
   })
 }

@@ -3,12 +3,14 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import type { CatalogSchemaSlot, CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { buildZuqFromKeys, defaultZuqKeyValues } from '#core/catalog/values/zuq-keys.ts'
 import { NAME_FIELD } from '#core/deploy/master-data/namespaces/namespace-properties.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxActionName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 import { BindingParameterPath, PropertyPath, type ValuePath } from '#core/values/paths/property-path.ts'
 import { keyListedIn } from './amounts.ts'
 import { keyText } from './entries.ts'
@@ -40,9 +42,19 @@ export function namedModelAt(
 }
 
 /** A field of a row that names an entry of another model. */
-export type NamedEntry = { readonly path: ValuePath; readonly model: KvxResourceLocation; readonly name: string }
+export type NamedEntry = {
+  readonly path: ValuePath
+  readonly model: KvxResourceLocation
+  /** The name of the entry, or all keys that lead to it. */
+  readonly name: string | ReadonlyMap<string, string>
+}
 
-type NamingField = { readonly names: readonly string[]; readonly model: KvxResourceLocation }
+type NamingField = {
+  readonly names: readonly string[]
+  readonly model: KvxResourceLocation
+  /** Of the resource names that the field holds. */
+  readonly format?: ZuqFormat
+}
 
 const namingFields = new WeakMap<Catalog, WeakMap<ModelCatalog, readonly NamingField[]>>()
 
@@ -50,8 +62,18 @@ const namingFields = new WeakMap<Catalog, WeakMap<ModelCatalog, readonly NamingF
 export function entriesNamedBy(json: StaticObject, model: ModelCatalog, catalog: Catalog): readonly NamedEntry[] {
   const fields = cachedComputeWeakPair(namingFields, catalog, model, () => namingFieldsOf(model, catalog))
   return fields.flatMap((field) =>
-    textsAt(json, field.names).map(({ path, text }) => ({ path, model: field.model, name: text })),
+    textsAt(json, field.names).flatMap(({ path, text }) => {
+      const { model: named, format } = field
+      const name = format === undefined ? text : keysOfOwnName(text, format)
+      return name === undefined ? [] : [{ path, model: named, name }]
+    }),
   )
+}
+
+/** Nothing for a name that leads to the backend of others, or follows no format. */
+function keysOfOwnName(text: string, format: ZuqFormat): ReadonlyMap<string, string> | undefined {
+  const keys = defaultZuqKeyValues(format, text)
+  return keys.size > 0 && buildZuqFromKeys(format, keys) === text ? keys : undefined
 }
 
 function namingFieldsOf({ location }: ModelCatalog, catalog: Catalog): readonly NamingField[] {
@@ -69,6 +91,14 @@ function namingFieldsOf({ location }: ModelCatalog, catalog: Catalog): readonly 
     if (type.kind === 'array') return inType(type.elementType, names)
     if (type.kind === 'innerModel') {
       return type.isChildResource || type.service !== service ? [] : inFields(type.properties, names)
+    }
+    if (type.kind === 'zuqRef') {
+      const { service: named, model: modelName, zuqFormat: format } = type
+      // Namespaces that only run scripts, queues or logs may be made by hand.
+      const isEntry =
+        catalog.getService(named)?.isAvailableAsMasterData(modelName) === true &&
+        !catalog.isRootModel({ service: named, modelName })
+      return isEntry && format !== undefined ? [{ names, model: { service: named, modelName }, format }] : []
     }
     const model = namedModelAt({ path: BindingParameterPath.trusted(names.join('.')), type }, { service }, catalog)
     return model === undefined ? [] : [{ names, model }]

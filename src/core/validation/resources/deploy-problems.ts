@@ -17,7 +17,7 @@ export type MissingTargets = {
 }
 
 /** An action names a namespace that differs in a letter or two from one of the project. */
-type MisspeltNamespace = { readonly field: FieldPlace; readonly name: string; readonly meant: string }
+type MisspeltNamespace = { readonly field: FieldPlace; readonly name: string; readonly meant?: string }
 
 type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
 
