@@ -13,14 +13,21 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { handedOnFrom } from '#ui/pages/transform-call/argument-sources.ts'
 import { ParameterValue } from '#ui/pages/transform-call/parameter-value.tsx'
 import { StrayArguments } from '#ui/pages/transform-call/transform-call.tsx'
-import { candidateOfCall, type DelegationCandidate, retarget } from '#ui/pages/transform-call/transform-calls.ts'
+import {
+  candidateOfCall,
+  type DelegationCandidate,
+  retarget,
+  upsertArgument,
+} from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
+import { withChangedOutput } from './output-changes.ts'
 import { ParameterSelect } from './parameter-select.tsx'
-import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
+import { outputScope, useEditing } from './transform-editing.ts'
 
 type CalledTransformProps = { output: ActionTransformDelegationOutput; index: number }
 
@@ -40,12 +47,7 @@ export function CalledTransform({ output: { invocation }, index }: CalledTransfo
       })),
     )
   const put = (parameterName: DelegationParameterBinding['parameterName'], source: ArgumentSource | undefined) =>
-    change((present) => {
-      const at = present.arguments.findIndex((argument) => argument.parameterName === parameterName)
-      const added = source === undefined ? [] : [{ parameterName, source }]
-      const args = present.arguments.toSpliced(at < 0 ? present.arguments.length : at, at < 0 ? 0 : 1, ...added)
-      return { ...present, arguments: args }
-    })
+    change((present) => upsertArgument(present, parameterName, source))
   return (
     <>
       <FieldRow field={{ scope, path: ACTION_PROGRAM_PATH }} label={label} isRequired hasRowsInside>
@@ -118,12 +120,7 @@ function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRow
         <SourceField
           source={kind}
           sources={() => [{ source: 'parameter', isUnavailable: fitting().length === 0 }, { source: 'static' }]}
-          onChooseSource={(next: 'parameter' | 'static') => {
-            if (next === 'static') return onChange(undefined)
-            const offered = fitting()
-            const chosen = offered.find((own) => own.name === name) ?? (offered.length === 1 ? offered[0] : undefined)
-            onChange({ kind: next, ...(chosen && { sourceParameter: chosen.name }) })
-          }}
+          onChooseSource={(next) => onChange(handedOnFrom(next, name, fitting))}
         >
           {source?.kind === 'parameter' ? (
             <ParameterSelect

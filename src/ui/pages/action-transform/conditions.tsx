@@ -21,8 +21,9 @@ import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { ParameterValue } from '#ui/pages/transform-call/parameter-value.tsx'
+import { withChangedOutput } from './output-changes.ts'
 import { ParameterSelect } from './parameter-select.tsx'
-import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
+import { outputScope, useEditing } from './transform-editing.ts'
 
 type ConditionsProps = { output: ActionTransformDirectOutput; index: number }
 

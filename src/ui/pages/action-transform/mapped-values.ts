@@ -25,7 +25,7 @@ import { valueText } from '#ui/pages/value-editors/value-text.ts'
 export const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 
 /** A key of a resource that a field can take. */
-type FittingKey = {
+export type FittingKey = {
   readonly id: string
   readonly option: ResourceOption
   readonly keyName: string

@@ -5,22 +5,12 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { MappingEntry } from '#core/editing/action-transforms/mapping-groups.ts'
 import { mappingKindOffers } from '#core/editing/action-transforms/mapping-kinds.ts'
-import {
-  mappingsOfParts,
-  startElement,
-  startInside,
-  withoutField,
-} from '#core/editing/action-transforms/start-output.ts'
+import { startElement } from '#core/editing/action-transforms/start-output.ts'
 import { groupParameterPathsByIndex, reindexParameterPaths } from '#core/editing/bindings/array-elements.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
-import {
-  appendNextArrayElement,
-  switchWholeMode,
-  withoutSlotMappings,
-  writeMapping,
-} from '#core/model/action-transforms/output-mapping-editing.ts'
+import { appendNextArrayElement, writeMapping } from '#core/model/action-transforms/output-mapping-editing.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -32,11 +22,12 @@ import type { BindingFieldProps } from '#ui/pages/master-data-resource/fields/bi
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
-import { type FieldSource, SourceField, type SourceOption } from '#ui/pages/resource/source-field.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { MappedValue, MappingText } from './mapped-value.tsx'
 import { fittingKeys } from './mapped-values.ts'
+import { fillFrom, type MappingSource, mappingSourceOf, mappingSources, switchField } from './mapping-changes.ts'
 import { OutputContext } from './output-context.ts'
 import { useEditing } from './transform-editing.ts'
 
@@ -44,16 +35,6 @@ type MappedFieldProps = Omit<BindingFieldProps, 'bindings' | 'note'> & {
   /** All that fills the top-level field in which this one stands. */
   readonly entries: readonly MappingEntry[]
 }
-
-const SOURCES = {
-  parameter: 'parameter',
-  static: 'static',
-  placeholder: 'placeholder',
-  resourceKey: 'resourceKey',
-  mountedResourceProperty: 'resourceKey',
-} as const satisfies Readonly<Record<OutputParameterMapping['kind'], FieldSource>>
-
-type MappingSource = (typeof SOURCES)[keyof typeof SOURCES] | 'fields' | 'elements'
 
 /** One field of a request with all that stands inside it. */
 export function MappedField({ field: slot, path, entries, level = 0, label, end }: MappedFieldProps) {
@@ -70,8 +51,8 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
   const isInParts = canHold && entry === undefined
   const isOptional = acceptsNull(slot) && end === undefined
   const isShown = entry !== undefined || hasParts || !isOptional
-  const parts: MappingSource = type.kind === 'array' ? 'elements' : 'fields'
-  const source = isInParts ? parts : SOURCES[entry?.mapping.kind ?? 'static']
+  const parts = type.kind === 'array' ? 'elements' : 'fields'
+  const source = isInParts ? parts : mappingSourceOf(entry?.mapping)
   const text = fieldText(slot, language)
   const name = label ?? text.label
 
@@ -88,55 +69,19 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
     })
     return { ...offers, keys }
   }
-  function sources(): readonly SourceOption<MappingSource>[] {
-    const options = offersFor().availableKinds.map(
-      (kind): SourceOption<MappingSource> =>
-        kind.status === 'offered'
-          ? { source: SOURCES[kind.offer.kind] }
-          : { source: SOURCES[kind.kind], isUnavailable: true },
-    )
-    // Nobody writes the whole of an object or list by hand, unless it was stored so.
-    const offered = canHold
-      ? [{ source: parts }, ...options.filter((option) => option.source !== 'static' || option.source === source)]
-      : options
-    return offered.filter((option, index) => offered.findIndex((other) => other.source === option.source) === index)
-  }
+  const filled = { path, slot }
+  const sources = () => mappingSources(offersFor().availableKinds, source, canHold ? parts : undefined)
   function choose(next: MappingSource) {
     const { compatibleParams, keys } = offersFor()
-    const same = compatibleParams.find((parameter) => `${parameter.name}` === slot.name)
-    const sourceParameter = (same ?? (compatibleParams.length === 1 ? compatibleParams[0] : undefined))?.name
-    const [key] = keys
     if (isInParts) keep(entries.map(({ mapping }) => mapping))
-    change((present) => {
-      if (next === 'fields' || next === 'elements') {
-        const started = kept().length > 0 ? kept() : mappingsOfParts(type, path, entry?.mapping)
-        return [...withoutSlotMappings(present, path), ...started]
-      }
-      if (next !== 'resourceKey') {
-        const whole =
-          next === 'parameter' ? { mode: next, ...(sourceParameter && { sourceParameter }) } : { mode: next }
-        return switchWholeMode(present, { parameterName: path, type }, whole)
-      }
-      return key === undefined ? present : [...withoutSlotMappings(present, path), key.mappingAt(path)]
-    })
+    change((present) => fillFrom(present, filled, next, { parameters: compatibleParams, keys, parts: kept() }))
   }
   const put = (mapping: OutputParameterMapping) =>
     change((present) => {
       const index = present.findIndex(({ parameterName }) => parameterName === path)
       return writeMapping({ mappings: present, mapping, bindingIndex: index < 0 ? undefined : index })
     })
-  function toggle(isOn: boolean) {
-    if (!isOn) change((present) => withoutField(present, path))
-    else {
-      const started = startInside(type, path)
-      // An object may need nothing inside it.
-      change((present) =>
-        started.length > 0
-          ? [...present, ...started]
-          : switchWholeMode(present, { parameterName: path, type }, { mode: 'static' }),
-      )
-    }
-  }
+  const toggle = (isOn: boolean) => change((present) => switchField(present, filled, isOn))
   return (
     <>
       <FieldRow

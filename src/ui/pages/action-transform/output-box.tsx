@@ -8,8 +8,9 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
 import { useKeptModes } from '#ui/pages/resource/use-kept-modes.ts'
 import { CalledTransform } from './called-transform.tsx'
+import { withOutput } from './output-changes.ts'
 import { SentAction } from './sent-action.tsx'
-import { useEditing, withOutput } from './transform-editing.ts'
+import { useEditing } from './transform-editing.ts'
 
 /** Whether nobody has chosen what it sends. */
 export const isOutputEmpty = (output: ActionTransformOutput): boolean =>

@@ -7,7 +7,8 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { EMPTY_OUTPUTS, isOutputEmpty, OutputBox } from './output-box.tsx'
-import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+import { withOutput } from './output-changes.ts'
+import { outputScope, useEditing } from './transform-editing.ts'
 
 /** What the transform sends, one box for each. */
 export function OutputsSection() {

@@ -15,6 +15,7 @@ import { TargetSelect } from '#ui/pages/domain-type/properties/type-cell.tsx'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
+import { withElementType } from './parameter-types.ts'
 
 /** One line on a wide page, two on a narrow one. */
 export const PARAMETER_ROW_CLASSES =
@@ -193,10 +194,7 @@ function TypeCells({ index, parameter, targets, isEditable, openCell, open, upda
               name={name}
               type={type}
               targets={targets}
-              onChoose={(targetTypeId) => {
-                const chosen = { kind: 'ref' as const, targetTypeId }
-                update({ type: type.kind === 'list' ? { kind: 'list', elementType: chosen } : chosen })
-              }}
+              onChoose={(targetTypeId) => update({ type: withElementType(type, { kind: 'ref', targetTypeId }) })}
               onClose={() => open({ cell: 'target', row: index, button: null, isOpen: false })}
             />
           ) : (

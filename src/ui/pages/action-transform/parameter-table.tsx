@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
 import { listRefTargetChoicesInPackage } from '#core/editing/domain-type/views/ref-target-choices.ts'
-import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -15,6 +15,7 @@ import { SortingArea } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TypeChoices } from '#ui/pages/domain-type/properties/type-choices.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { type OpenedParameterCell, PARAMETER_ROW_CLASSES, ParameterRow } from './parameter-row.tsx'
+import { chosenParameterType, withElementType } from './parameter-types.ts'
 import { useEditing } from './transform-editing.ts'
 import { useParameterEdits } from './use-parameter-edits.ts'
 
@@ -61,8 +62,7 @@ export function ParametersSection() {
   }
   function chooseType(index: number, input: unknown, choice: PropertyTypeChoice | undefined) {
     const present = parameters[index]?.type
-    // What belongs to the kind stays when only the list changes.
-    const type = choice === undefined && present !== undefined ? withOtherListing(present) : parameterTypeOf(input)
+    const type = present && chosenParameterType(present, input, choice)
     if (type === undefined) return
     flushSync(() => update(index, { type }))
     if (choice !== 'ref' && choice !== 'enum') return
@@ -161,8 +161,7 @@ export function ParametersSection() {
         update={({ after }) => {
           const values = PropertyType.enum([...new Set(after)])
           if (opened.row === undefined || openedParameter === undefined) return undefined
-          const isList = openedParameter.type.kind === 'list'
-          update(opened.row, { type: isList ? { kind: 'list', elementType: values } : values })
+          update(opened.row, { type: withElementType(openedParameter.type, values) })
           return undefined
         }}
       />
@@ -179,12 +178,4 @@ export function ParametersSection() {
       />
     </Section>
   )
-}
-
-const withOtherListing = (type: ParameterType): ParameterType =>
-  type.kind === 'list' ? type.elementType : { kind: 'list', elementType: type }
-
-function parameterTypeOf(input: unknown): ParameterType | undefined {
-  const restored = PropertyType.restoreParameter(input)
-  return restored.kind === 'success' ? restored.value : undefined
 }

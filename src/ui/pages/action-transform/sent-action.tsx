@@ -1,14 +1,7 @@
 import { useMemo } from 'react'
 import { type FormField, getTransactionActionFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { groupOutputMappingsByTopLevel } from '#core/editing/action-transforms/mapping-groups.ts'
-import {
-  areKeysOpen,
-  withAction,
-  withNamedParameters,
-  withOutputResource,
-  withoutOutputResource,
-} from '#core/editing/action-transforms/start-output.ts'
-import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import { withOutputResource } from '#core/editing/action-transforms/start-output.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
@@ -16,12 +9,7 @@ import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
-import {
-  isNamedBy,
-  onlyFullestOf,
-  type RequestResource,
-  requestResourcesOf,
-} from '#ui/pages/master-data-grid/panes/request-resources.ts'
+import { isNamedBy } from '#ui/pages/master-data-grid/panes/request-resources.ts'
 import { useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
 import { isFilledByBackend, keysOf } from '#ui/pages/master-data-resource/actions/request-keys.ts'
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
@@ -32,8 +20,9 @@ import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selec
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { Conditions } from './conditions.tsx'
 import { MappedField, StoredMapping } from './mapping-row.tsx'
+import { withChangedOutput, withChosenAction } from './output-changes.ts'
 import { OutputContext, type OutputEditing } from './output-context.ts'
-import { outputScope, useEditing, withChangedOutput, withOutput } from './transform-editing.ts'
+import { outputScope, useEditing } from './transform-editing.ts'
 
 type SentActionProps = { output: ActionTransformDirectOutput; index: number; isNew: boolean }
 
@@ -50,8 +39,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   const scope = outputScope(index)
   const rankOf = useActionRank()
   const resources = useRequestResources(pkg.id, actionName)
-  const isChosen = (each: RequestResource) => resourceRef !== undefined && isNamedBy(resourceRef, each, pkg.id)
-  const resource = resources.find(isChosen)
+  const resource = resourceRef && resources.find((each) => isNamedBy(resourceRef, each, pkg.id))
   const schema = getTransactionActionFormSchema(catalog, actionName)
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
   const groups = groupOutputMappingsByTopLevel(mappings, fields)
@@ -77,21 +65,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   const goOn = useNextField(scope, actionName)
   function choose(next: KvxActionName) {
     goOn(next)
-    const offered = requestResourcesOf({ project, pkg, catalog, actionName: next })
-    const only = onlyFullestOf(offered)
-    const keys = only && keysOf(only, pkg.id)
-    const keepsResource = offered.some(isChosen)
-    edit((present): ActionTransform => {
-      const stored = present.outputs[index]
-      if (stored?.kind !== 'direct') return present
-      const changed = withNamedParameters(
-        withAction(keepsResource ? stored : withoutOutputResource(stored), next, catalog),
-        present,
-        catalog,
-      )
-      const edited = withOutput(present, index, changed)
-      return keys !== undefined && areKeysOpen(changed, keys) ? withOutputResource(edited, index, keys) : edited
-    })
+    edit((present) => withChosenAction(present, index, { actionName: next, project, pkg, catalog }))
   }
   return (
     <OutputContext value={editing}>

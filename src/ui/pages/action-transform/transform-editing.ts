@@ -3,7 +3,6 @@ import { rebaseTransform } from '#core/editing/action-transforms/rebase-transfor
 import { TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import { editActionTransform } from '#core/editing/action-transforms/transform-commands.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
-import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { ActionTransformId, type PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
@@ -90,26 +89,3 @@ function transformEdits(shown: ActionTransform, packageId: PackageId) {
 
 /** As findings name an output. */
 export const outputScope = (index: number): string => `output/${index}`
-
-type OutputOf<Kind extends ActionTransformOutput['kind']> = Extract<ActionTransformOutput, { readonly kind: Kind }>
-
-/** The transform with the output changed, unless something else stands at its position by now. */
-export function withChangedOutput<Kind extends ActionTransformOutput['kind']>(
-  transform: ActionTransform,
-  { index, kind }: { readonly index: number; readonly kind: Kind },
-  change: (stored: OutputOf<Kind>) => OutputOf<Kind>,
-): ActionTransform {
-  const isOfKind = (output: ActionTransformOutput | undefined): output is OutputOf<Kind> => output?.kind === kind
-  const stored = transform.outputs[index]
-  return isOfKind(stored) ? withOutput(transform, index, change(stored)) : transform
-}
-
-/** The transform with another output at the position; without one it goes. */
-export const withOutput = (
-  transform: ActionTransform,
-  index: number,
-  output: ActionTransformOutput | undefined,
-): ActionTransform => ({
-  ...transform,
-  outputs: transform.outputs.toSpliced(index, 1, ...(output === undefined ? [] : [output])),
-})

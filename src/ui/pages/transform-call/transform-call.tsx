@@ -20,8 +20,9 @@ import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import type { CommitMode } from '#ui/pages/value-editors/value-editor.ts'
+import { argumentFrom } from './argument-sources.ts'
 import { ParameterValue } from './parameter-value.tsx'
-import { candidateOfCall, retarget, UNSELECTED_CALL, upsertArgument } from './transform-calls.ts'
+import { candidateOfCall, retarget, upsertArgument } from './transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from './transform-select.tsx'
 
 /** The properties that arguments can read, and what the owner of the call calls them. */
@@ -123,13 +124,9 @@ function ArgumentRows<Property extends PropertySource>(props: ArgumentRowsProps<
     onChange({ kind: 'actionTransformRef', invocation })
   const fitting = () => properties.choicesFor(type, calledPackageId)
   function choose(next: TransformArgumentSource['kind']) {
-    const offered = next === 'domainProperty' ? fitting() : []
-    const taken = offered.find((property) => property.name === name) ?? (offered.length === 1 ? offered[0] : undefined)
-    setIsChoosing(next === 'domainProperty' && taken === undefined)
-    if (next === 'actionTransformRef') changeNested(UNSELECTED_CALL)
-    else if (next === 'placeholder') onChange({ kind: next, value: '' })
-    else if (next !== 'domainProperty') onChange(undefined)
-    else if (taken !== undefined) onChange(taken.source)
+    const chosen = argumentFrom(next, name, fitting)
+    setIsChoosing(chosen.kind === 'toChoose')
+    if (chosen.kind === 'given') onChange(chosen.source)
   }
   return (
     <>

@@ -1,11 +1,5 @@
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
-import {
-  type PropertySource,
-  type TransformArgument,
-  type TransformArgumentSource,
-  type TransformInvocation,
-  TransformTarget,
-} from '#core/model/bindings/transform-invocation.ts'
+import { type TransformInvocation, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -54,14 +48,19 @@ export const retarget = <Argument extends { readonly parameterName: TransformPar
   arguments: call.arguments.filter(({ parameterName }) => transform.parameters.hasName(parameterName)),
 })
 
+type CallWith<Source> = {
+  readonly target: TransformTarget
+  readonly arguments: readonly { readonly parameterName: TransformParameterName; readonly source: Source }[]
+}
+
 /** Nothing takes the argument away. */
-export function upsertArgument<Property extends PropertySource>(
-  call: TransformInvocation<Property>,
+export function upsertArgument<Source>(
+  call: CallWith<Source>,
   parameterName: TransformParameterName,
-  source: TransformArgumentSource<Property> | undefined,
-): TransformInvocation<Property> {
+  source: Source | undefined,
+): CallWith<Source> {
   const index = call.arguments.findIndex((argument) => argument.parameterName === parameterName)
-  const added: readonly TransformArgument<Property>[] = source === undefined ? [] : [{ parameterName, source }]
+  const added = source === undefined ? [] : [{ parameterName, source }]
   const at = index < 0 ? call.arguments.length : index
   return { ...call, arguments: call.arguments.toSpliced(at, index < 0 ? 0 : 1, ...added) }
 }
