@@ -57,6 +57,13 @@ export function ParametersSection() {
     // Else a list of the cell would open.
     event.preventDefault()
     event.stopPropagation()
+    if (cell?.dataset.draft !== undefined) {
+      // What was typed belongs to this parameter, not to the one that takes its row.
+      flushSync(() => cell.blur())
+      cell.focus()
+      // A refused name waits for another one.
+      if (cell.dataset.draft !== undefined) return
+    }
     flushSync(() => move(row, row + step))
     cellElement(table.current, String(row + step), cell?.dataset.cell ?? '')?.focus()
   }
