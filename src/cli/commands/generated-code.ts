@@ -54,16 +54,17 @@ function lackingData(run: SuccessfulRun, generated: Generated): readonly CliDiag
   ]
 }
 
-/** Fails only where the generator cannot be started. */
+/** Fails only where the generator cannot be started. Who writes no files has their texts made `whenRead`. */
 export async function runGenerator(
   generated: Generated,
   host: Pick<CliHost, 'applicationRoot'>,
+  texts?: 'whenRead',
 ): Promise<Result<GenerationOutcome, CliFailure>> {
   const reader = await loadCSharpSyntaxReader(host)
   if (reader.kind === 'failure') return reader
   const syntax = reader.value
   try {
-    return Result.success(executeGeneration(await prepareGeneration({ ...generated, syntax })))
+    return Result.success(executeGeneration(await prepareGeneration({ ...generated, syntax, ...(texts && { texts }) })))
   } finally {
     syntax.dispose()
   }

@@ -157,15 +157,34 @@ test.each([
   expect((await check(projectDir)).err).toMatch(/\nThe project has 1 error$/)
 })
 
-test('what only the generator refuses is an error too', async () => {
-  const name = { type: 'string', bindingHint: 'masterData' }
-  const projectDir = await folderOf({
-    game: { types: { Hero: { properties: { parts: { elements: { name }, key: ['name'] } } }, HeroParts: {} } },
-  })
-  const { status, err } = await check(projectDir)
+const NAME = { type: 'string', bindingHint: 'masterData' }
+
+test.each<[string, ShortProject, string]>([
+  [
+    'the elements of a list are called as another type',
+    {
+      game: {
+        types: {
+          Hero: { properties: { parts: { elements: { name: NAME }, key: ['name'] } } },
+          HeroParts: {},
+        },
+      },
+    },
+    'HeroParts',
+  ],
+  [
+    'types of two packages have one name',
+    {
+      armies: { types: { Hero: { properties: { level: 'int32' } } } },
+      guilds: { types: { Hero: { properties: { rank: 'string' } } } },
+    },
+    'Hero',
+  ],
+])('what only the generator refuses is an error too: %s', async (_, project, typeName) => {
+  const { status, err } = await check(await folderOf(project))
   expect({ status, err }).toEqual({
     status: 1,
-    err: expect.stringMatching(/^\[error\] .*the same file.*, HeroParts\.cs\..*\nThe project has 1 error$/),
+    err: expect.stringMatching(`^\\[error\\] .*the same file.*, ${typeName}\\.cs\\..*\nThe project has 1 error$`),
   })
 })
 

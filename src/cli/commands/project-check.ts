@@ -39,7 +39,7 @@ export async function projectCheckCommand(input: ProjectCommandInput): Promise<C
   const { projectDir } = request.value
   const { project, lockEntries } = loaded.value.data
   const checked = { ...loaded.value, context: { projectDir, lockEntries } }
-  const run = await runGenerator({ project, catalog: checked.catalog }, host)
+  const run = await runGenerator({ project, catalog: checked.catalog }, host, 'whenRead')
   if (run.kind === 'failure') return run
   const report = projectReport({ project, catalog: checked.catalog, load: checked.diagnostics, run: run.value })
   const ofPackages = linesOfPackages(checked, run.value)

@@ -12,13 +12,14 @@ import { executeGeneration } from './generation-run.ts'
 
 const templateParser = await loadTemplateParser()
 
-const generate = (project: ShortProject, namespacePrefix?: string, reader: CSharpSyntaxReader = syntax) =>
-  executeGeneration({
-    project: buildProject(project, namespacePrefix),
-    catalog: smallCatalog,
-    syntax: reader,
-    templateParser,
-  })
+function generate(shortProject: ShortProject, namespacePrefix?: string, reader: CSharpSyntaxReader = syntax) {
+  const project = buildProject(shortProject, namespacePrefix)
+  const outcome = executeGeneration({ project, catalog: smallCatalog, syntax: reader, templateParser })
+  // Who asks for no texts is told the same, and would read the same.
+  const unread = executeGeneration({ project, catalog: smallCatalog, syntax, templateParser, texts: 'whenRead' })
+  expect(unread).toEqual(outcome)
+  return outcome
+}
 
 const HERO = { game: { types: { Hero: { properties: { name: 'string' } } } } }
 

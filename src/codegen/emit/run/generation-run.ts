@@ -42,7 +42,7 @@ import { emissionsOf } from './artifacts.ts'
 import { definitionFailures } from './definition-failures.ts'
 import type { GenerationOutcome, PackageOutput } from './generation-outcome.ts'
 import { namespaceRefusal } from './namespace-prefix.ts'
-import { packageFiles, RenderedTexts } from './package-files.ts'
+import { packageFiles, RenderedTexts, unreadPackageFiles } from './package-files.ts'
 import { generationRefusal } from './refusals.ts'
 import { distinctFiles } from './same-files.ts'
 import { sharedFiles } from './shared-files.ts'
@@ -53,8 +53,8 @@ type GenerationInput = {
   readonly syntax: CSharpSyntaxReader
   /** Only for projects with code templates. */
   readonly templateParser: TemplateParser | undefined
-  /** Of earlier runs over the same project. */
-  readonly texts?: RenderedTexts
+  /** Of earlier runs over the same project. With `whenRead` each text waits for its reader: few are ever read. */
+  readonly texts?: RenderedTexts | 'whenRead'
 }
 
 /** Fetches what the project needs beside the reader of C#. */
@@ -205,18 +205,23 @@ function* steps({
   const unreached = isFilled === undefined ? [] : yield* pausing(valuesLeftOut(project, binders, isFilled), planned)
   const knownKeys = collectKnownKeyValues(project, scripts, allComponents)
   const classGuids = assetClassGuids(scripts)
+  const rendered = texts === 'whenRead' ? undefined : texts
   const outputs: PackageOutput[] = []
   for (const [index, one] of scripts.entries()) {
     const { packageId, packageName } = one
     const files: GeneratedFile[] = []
     const progress = { done: packages.length + index, total }
     const ofTypes = components.get(packageId)?.tasks ?? []
-    for (const file of packageFiles(withListSummaries(binders, one), ofTypes, project, texts)) {
+    const summarized = withListSummaries(binders, one)
+    const written = rendered
+      ? packageFiles(summarized, ofTypes, project, rendered)
+      : unreadPackageFiles(summarized, ofTypes, project)
+    for (const file of written) {
       if (file !== undefined) files.push(file)
       if (file === undefined || files.length % FILES_A_STEP === 0) yield progress
     }
     for (const entry of assets.get(packageId) ?? []) {
-      for (const file of assetFiles(packageId, entry, classGuids.get(entry.record) ?? '', texts.assets)) {
+      for (const file of assetFiles(packageId, entry, classGuids.get(entry.record) ?? '', rendered?.assets)) {
         if (file.kind === 'success') files.push(file.value)
         else failures.push({ packageId, packageName, ...file.error })
         if (files.length % FILES_A_STEP === 0) yield progress
@@ -239,17 +244,21 @@ function* steps({
     packages: distinct.outputs,
     sharedFiles: sharedFiles(scripts, { namespacePrefix, accountNamespaceName }),
   }
-  for (const [index, file] of files.packages.flatMap((output) => output.files).entries()) {
-    plainGuid(file)
-    if (index % FILES_A_STEP === 0) yield finished
+  if (rendered) {
+    for (const [index, file] of files.packages.flatMap((output) => output.files).entries()) {
+      plainGuid(file)
+      if (index % FILES_A_STEP === 0) yield finished
+    }
   }
-  const managedFiles = GeneratedFileLayout.unityProject(files)
+  const placed = rendered && GeneratedFileLayout.unityProject(files)
   yield finished
   return {
     kind: 'success',
     artifacts: {
       ...files,
-      managedFiles,
+      get managedFiles() {
+        return placed ?? GeneratedFileLayout.unityProject(files)
+      },
       emissionByDeclaration: emissionsOf(planning.registry.types, distinct),
       scripts,
     },

@@ -14,7 +14,7 @@ import { namedResource } from '#fixtures/short-form/resources.ts'
 
 const inAssets = (type: string) => ({ type, bindingHint: 'assetDelivery' })
 
-const generate = (project: Project, texts?: RenderedTexts) =>
+const generate = (project: Project, texts?: RenderedTexts | 'whenRead') =>
   executeGeneration({ project, catalog: realCatalog, syntax, templateParser: undefined, ...(texts && { texts }) })
 
 function artifactsOf(project: Project, texts?: RenderedTexts) {
@@ -89,6 +89,7 @@ test.each<[string, ShortProject, string, object]>([
   const outcome = generate(buildProject(project))
   const failures = outcome.kind === 'failure' ? outcome.failures : []
   expect(failures).toMatchObject([{ packageId: 'game', error: { code, context: { typeName: 'Item', ...context } } }])
+  expect(generate(buildProject(project), 'whenRead')).toEqual(outcome)
 })
 
 test('an asset knows the place of its element in the list of the parent, as it is sent', () => {
