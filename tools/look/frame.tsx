@@ -57,7 +57,9 @@ function Frame({ tabs, active = 0, saveState = 'saved', notice, problem = false 
             ? null
             : {
                 notice,
-                ...(problem && { problem: t('pages:welcome.openFailure.damage.noJson') }),
+                ...(problem && {
+                  problem: t('validation:adapters.project.load.fileDamaged', { path: 'project.json' }),
+                }),
                 isAtWork: false,
                 onAction: () => showSuccess(() => 'action'),
                 onClose: () => showSuccess(() => 'closed'),

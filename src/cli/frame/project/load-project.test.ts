@@ -94,12 +94,12 @@ test.each<[string, () => void, RegExp]>([
   [
     'a row under another name',
     () => renameSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'copy.json')),
-    /^Could not load the project .*:\n.*\/copy\.json should be called row_master\.json\.[^\n]*$/,
+    /^Could not load the project .*:\n.*\/copy\.json: By its content, it should be called row_master\.json\.[^\n]*$/,
   ],
   [
     'a change of a row that names another one',
     () => rewrite('packages/season/instances/overlay/p-guilds/dt_GuildKind/clan.json', '"clan"', '"klan"'),
-    /clan\.json should be called klan\.json\. .*, or correct the ID in it\./,
+    /clan\.json: .* called klan\.json\. .*, or correct the ID in it\./,
   ],
   [
     'a row beside its copy',
@@ -109,7 +109,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a package whose ID was changed in its manifest alone',
     () => rewrite('packages/roles/package.json', '"id": "roles"', '"id": "ranks"'),
-    /^Could not load the project .*:\n.*\/package\.json as "roles"\. Change its ID to "roles"\.$/,
+    /^Could not load the project .*:\n.*\/package\.json: .* as "roles"\. Change its ID to "roles"\.$/,
   ],
   [
     'a newer format',
@@ -124,7 +124,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a damaged manifest of a package that others need',
     () => writeFileSync(join(projectDir, 'packages/roles/package.json'), '{'),
-    /^Could not load the project .*:\n.*roles\/package\.json is damaged\. [^\n]*$/,
+    /^Could not load the project .*:\n.*roles\/package\.json: This is not valid JSON\. [^\n]*$/,
   ],
 ])('%s is told with its place and the way out', async (_, damage, message) => {
   damage()

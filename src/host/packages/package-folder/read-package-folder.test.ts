@@ -110,8 +110,8 @@ test.each<[string, () => void, readonly string[]]>([
       edit('domain-types/dt_Item.json', '",', '",,')
     },
     [
-      './domain-types/dt_Item.json is damaged.',
-      `./${ROWS}/row_sword.json holds both sides of a merge conflict (<<<<<<<). Resolve the conflict in this file.`,
+      './domain-types/dt_Item.json: This is not valid JSON.',
+      `./${ROWS}/row_sword.json: It holds both sides of a merge conflict (<<<<<<<). Resolve the conflict.`,
     ],
   ],
   [
@@ -124,8 +124,8 @@ test.each<[string, () => void, readonly string[]]>([
       write('code-templates/Shop.cs.njk', '<<<<<<< HEAD\n=======\n>>>>>>> theirs\n')
     },
     [
-      './code-templates/Shop.cs.njk holds both sides of a merge conflict',
-      './master-data/md_start/script.lua holds both sides of a merge conflict',
+      './code-templates/Shop.cs.njk: It holds both sides of a merge conflict',
+      './master-data/md_start/script.lua: It holds both sides of a merge conflict',
     ],
   ],
   [
@@ -137,9 +137,9 @@ test.each<[string, () => void, readonly string[]]>([
       move('master-data/md_items', 'master-data/items')
     },
     [
-      './domain-types/item.json should be called dt_Item.json',
-      `./${ROWS}/sword.json should be called row_sword.json`,
-      './action-transforms/at_Grant.json should be called at_grant.json',
+      './domain-types/item.json: By its content, it should be called dt_Item.json',
+      `./${ROWS}/sword.json: By its content, it should be called row_sword.json`,
+      './action-transforms/at_Grant.json: By its content, it should be called at_grant.json',
       'The folder ./master-data/items holds the resource "md_items"',
     ],
   ],
@@ -211,7 +211,7 @@ test.each<[string, () => void, readonly string[]]>([
       const twin = 'instances/authored/p-base/dt_Other/row_sword.json'
       write(twin, readFileSync(join(packageDir, ROWS, 'row_sword.json'), 'utf8'))
     },
-    ['have the same name or ID, "row_sword"'],
+    ['The name or ID "row_sword" is also used in'],
   ],
   [
     'a link in place of a folder, and of a file',

@@ -81,7 +81,7 @@ test('one load names every damaged file, and changes none', async () => {
   const before = filesIn(projectDir)
   const fetchPinnedRemotePackage = () => Promise.reject(new Error('Nothing may be fetched'))
   const reply = await load({ fetchPinnedRemotePackage })
-  const way = expect.stringContaining('Resolve the conflict in this file.')
+  const way = expect.stringContaining('Resolve the conflict.')
   expect(reply).toMatchObject({
     kind: 'failed',
     errors: expect.arrayContaining([

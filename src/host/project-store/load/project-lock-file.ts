@@ -32,7 +32,7 @@ export function readProjectLock(projectDir: string): ProjectLockContent {
     }
     const entry = ProjectLockEntry.restore(stored)
     if (entry.kind === 'failure') {
-      return { entries: [], errors: [damaged(path)], warnings: [] }
+      return { entries: [], errors: [damaged(path, 'fileInvalid')], warnings: [] }
     }
     const { packageId } = entry.value
     if (entries.has(packageId)) warnings.push(repeatedEntry(path, label, packageId))
@@ -51,12 +51,12 @@ const repeatedEntry = (path: string, label: string, packageId: PackageId): Proje
 function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoadDiagnostic[] {
   if (failure.kind === 'not_found') return []
   if (failure.kind === 'io_error') return [ProjectLoadDiagnostics.lockFileUnreadable(path, failure.cause.message)]
-  const isConflict = failure.kind === 'invalid_json' && failure.hasConflictMarks
-  return [isConflict ? ProjectLoadDiagnostics.openConflict(path) : damaged(path)]
+  if (failure.kind !== 'invalid_json') return [damaged(path, 'fileInvalid')]
+  return [failure.hasConflictMarks ? ProjectLoadDiagnostics.openConflict(path) : damaged(path, 'fileDamaged')]
 }
 
-const damaged = (path: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.schemaMismatch([path], { key: 'fileDamaged', params: { path } })
+const damaged = (path: string, key: 'fileDamaged' | 'fileInvalid'): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.schemaMismatch([path], { key, params: { path } })
 
 /** The pins that a project has on disk; for callers that read nothing else of it. */
 export function readProjectLockFile(projectDir: string): Result<readonly ProjectLockEntry[], ProjectLoadDiagnostic> {

@@ -9,8 +9,12 @@ export function resolveLoadErrorHint(error: DisplayError, t: Translate): string 
   const wording = errorWordingIn({ translations: t })
   switch (cause?.kind) {
     case 'serializationError':
+      return `\n${t('pages:hooks.project.conversionHint', { count: 0 })}`
     case 'restoreFailed':
-      return `\n${t('pages:hooks.project.conversionHint', { count: damagedFiles(error, t, wording).length })}`
+      // The problems of other files say what to do.
+      return cause.restores === undefined
+        ? ''
+        : `\n${t('pages:hooks.project.conversionHint', { count: damagedFiles(error, t, wording).length })}`
     case 'validationError':
       return cause.code === 'localDependencyAuthorizationRequired'
         ? `\n${t('pages:hooks.project.localDependencyAuthorizationHint')}`

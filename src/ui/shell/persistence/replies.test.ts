@@ -101,13 +101,16 @@ test('a project that did not open is told once, in the language of the user, wit
   expect(resolveLoadErrorHint(ApplicationError.serializationError('x'), t)).toMatch(/^\n\w/)
 })
 
-test('only what keeps a project from opening is named as damaged', async () => {
-  const errors = [failure('parse_error', { file: 'a.json' })]
+test('only what keeps a project from opening is named as damaged, in the words of commands', async () => {
+  const messageKey = 'validation:adapters.project.load.otherFileName'
+  const params = { path: '/game/dt_Offers.json', expected: 'dt_Offer.json' }
+  const errors = [failure('invalid_entry', { file: 'dt_Offers.json', localization: { messageKey, params } })]
   const warnings = [failure('stray_entries'), failure('parse_error', { file: 'b.json' })]
   const read = await readLoadReply('c', { kind: 'failed', errors, warnings })
   const { error, diagnostics } = read.kind === 'failure' ? read.error : expect.unreachable()
   const damaged = damagedFiles(DisplayError.withDiagnostics(error, diagnostics), t, errorWordingIn({ translations: t }))
-  expect(damaged).toEqual([{ file: 'a.json', problems: [expect.any(String)] }])
+  expect(damaged).toMatchObject([{ file: 'dt_Offers.json', problems: [expect.stringContaining('dt_Offer.json')] }])
+  expect(damaged.map(({ problems }) => `${params.path}: ${problems}`)).toEqual([t(messageKey, params)])
 })
 
 test('fetch times are read by package', () => {
