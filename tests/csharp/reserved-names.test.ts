@@ -6,6 +6,7 @@ import {
   RESERVED_TYPE_NAMES,
   reservedLocalNames,
 } from '#codegen/csharp-text/reserved-names.ts'
+import { restoreMethodName } from '#codegen/templates/binders/action-reverse.ts'
 import { OVERLAY_SYSTEM_FILE_NAMES } from '#codegen/templates/records/overlay.ts'
 import type { TemplateKey } from '#codegen/templates/templates.ts'
 import {
@@ -52,7 +53,8 @@ const isMadeOf = (name: string, words: ReadonlySet<string>) =>
   words.has(toCamelCase(name)) ||
   [...words].some(
     (word) =>
-      word.length > 2 && (name.includes(toPascalCase(word)) || name.includes(`_${word}`) || name.startsWith(word)),
+      name === restoreMethodName(toPascalCase(word)) ||
+      (word.length > 2 && (name.includes(toPascalCase(word)) || name.includes(`_${word}`) || name.startsWith(word))),
   )
 
 const namesFrom = (templates: readonly TemplateKey[]) =>
