@@ -1,3 +1,8 @@
+/**
+ * All pages are fetched while the start page is idle, and none of a project is shown before they are there. The next
+ * one is drawn within the event that leads to it: keys and clicks that stand in the queue are meant for that page.
+ */
+
 import { type ComponentType, type ReactElement, useEffect } from 'react'
 import { createBrowserRouter, Outlet, type RouteObject } from 'react-router'
 import { APP_ROUTES, type AppRoute } from '#core/contract/app-routes.ts'

@@ -1,3 +1,9 @@
+/**
+ * How a stack is sent. The template comes from a file or is built from a package, and only then anything connects
+ * (`cli/frame/connection`). The stack is updated or created (`host/backend/stack-upsert.ts`) and watched
+ * (`core/deploy/sending`, which takes clock and timer as arguments, because the window runs it too).
+ */
+
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'

@@ -1,3 +1,10 @@
+/**
+ * How a command runs. `src/main.ts cli` loads the table of commands and then only the command that was named. It gives
+ * back a result, which is printed as lines or as one JSON document and chooses the exit status. The process then ends
+ * by itself, so a command closes what it has opened. A command on a project (`cli/frame/project`) loads it once, edits
+ * the value and saves it at most once, over nothing that others have written since.
+ */
+
 import { errorText } from '#core/values/errors/error-text.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
 import { Result } from '#core/values/result.ts'

@@ -1,3 +1,8 @@
+/**
+ * Long work in `core` is a generator of `Steps` that pauses every `ROWS_A_STEP` rows: `atOnce` runs it for commands,
+ * and in the window a task of the compute queue runs it with `runTurn` until it has ended.
+ */
+
 /** Long work that pauses now and then, so that a window can draw and answer. */
 export type Steps<Value> = Generator<undefined, Value, undefined>
 

@@ -1,3 +1,13 @@
+/**
+ * The program ends with its last window. Windows may hold unsaved work: once one is open, an error that nobody caught
+ * is only logged, and a signal asks the windows as "Quit" does. The browser belongs to another process group than the
+ * host, so that Ctrl+C does not reach it.
+ *
+ * The browser has no private schemes, so the application protocol is an https origin that never resolves. Each
+ * megabyte on the way into the page costs some 20 ms and each request half a millisecond, so that large data ships
+ * packed and the first script stays small.
+ */
+
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'

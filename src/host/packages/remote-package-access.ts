@@ -1,3 +1,10 @@
+/**
+ * How a remote package arrives. A pin is looked up in the package cache, and a hit costs no request. Otherwise a
+ * release is resolved, downloaded through the guard for addresses and redirects, and unpacked beside its place in the
+ * cache. Under the lock of the cache it is looked at once more and then moved there. A marker written last says what
+ * an entry holds; an entry without one counts as damaged and is fetched again.
+ */
+
 import { join } from 'node:path'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { PackageFetchFailure } from '#core/contract/package-channels.ts'

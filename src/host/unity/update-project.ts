@@ -1,3 +1,11 @@
+/**
+ * How a generated file reaches Unity. `GeneratedFileLayout` gives each file its place and a GUID that follows from
+ * what it is for, because scenes know files by their GUIDs. The window sends names, GUIDs and hashes; the host asks
+ * only for texts that the folder lacks. `planManagedFiles` looks and changes nothing, `writeManagedFiles` carries the
+ * plan out under a lock. A window may write several projects at once: the host knows each write by its files, and
+ * keeps texts as long as one of them needs them.
+ */
+
 import { join } from 'node:path'
 import type { GeneratedFileEntry, GeneratedFilesReply, VerificationRequest } from '#core/contract/unity-channels.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'

@@ -1,3 +1,15 @@
+/**
+ * How the window asks the host. The host's registry accepts a request only from a known route of our origin and from
+ * the document that is still shown, restores its payload against a closed schema and runs the handler, which checks
+ * the document again after every wait. The bridge checks each answer against `REPLY_SCHEMAS`, from which its types
+ * follow too, so that what reads an answer only translates it. A rejection carries a code and a request number; the
+ * error's own text stays in the host's log.
+ *
+ * Long texts leave the window in pieces, one a task, so that it draws on while a whole project crosses; those of the
+ * host it fetches, packed. The channels of projects and packages, the larger part of the host, are loaded when the
+ * first of them is asked: the start page needs none.
+ */
+
 import type { z } from 'zod'
 import type { ChannelName, ChannelPayload, ChannelReply, HostBridge } from '#core/contract/channels.ts'
 import type { HostEvents } from '#core/contract/host-events.ts'

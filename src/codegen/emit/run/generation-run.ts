@@ -1,3 +1,11 @@
+/**
+ * How a project becomes C#: `planningOf`, `draftPackageBinders`, `planParentWrites`, `planPackageScripts`,
+ * `packageFiles` and `distinctFiles`, in this order for each package. Plans read no row. Each kind of template has a
+ * golden text beside it, and each record is compiled and run in a game of `tests/csharp/games`. Whoever adds a member
+ * or local to a template adds its name to `method-name-collisions.ts` or `reserved-names.ts`: a test tells which is
+ * missing. Whoever lets binders fill properties in a new way adds it to `binderWrites`, and a game that has it.
+ */
+
 import { planningOf } from '#codegen/binders/context/planning.ts'
 import { planParentWrites } from '#codegen/binders/parent-rows/plan-parent-writes.ts'
 import { draftPackageBinders } from '#codegen/binders/plan/draft-package.ts'

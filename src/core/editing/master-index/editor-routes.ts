@@ -1,3 +1,12 @@
+/**
+ * How a table is opened. An address names a package and a type, also one that the package does not declare.
+ * `resolveMasterDataEditorRouteContext` finds the declaration that decides over the columns. Rows of a package that
+ * cannot be edited are changed in another one, the host: `openTable` gives that package as it will be once it depends
+ * on all that it needs, so that the grid shows its rows before anything is edited. The first edit adds these
+ * dependencies in the same write. Whatever the way, the grid stands in the same place of the page, so that it outlives
+ * an edit that changes the way.
+ */
+
 import type { EditingTargetResolution } from '#core/editing/hosting/editing-targets.ts'
 import { resolveEditingTargetCandidates } from '#core/editing/hosting/editing-targets.ts'
 import { resolveStoredSourceDeclaration, type SourceRoute } from '#core/editing/hosting/hosting-route.ts'

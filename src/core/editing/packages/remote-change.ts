@@ -1,3 +1,9 @@
+/**
+ * An installation is planned on the project value, with a `PackageRegistry` that reaches the sources. It takes the
+ * package in or refuses it, lets the target declare it, fetches what that newly needs and lets go what nobody needs
+ * any more. Nothing is written before the project is saved with the new pins.
+ */
+
 import type { ResolvedVersion } from '#core/contract/package-channels.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { PackageDependency } from '#core/model/package-sources/package-dependency.ts'

@@ -1,3 +1,19 @@
+/**
+ * Answers are remembered in weak maps for exactly the objects that they follow from, and an edit gives a new `Project`
+ * in which all that did not change is the same object. An undo finds the earlier answers, and nothing is cleared by
+ * hand. A new object comes about
+ *
+ * - for the rows of one type in one package, a bucket, when one of them changes;
+ * - for the `PackageStructure`, a package without its rows, when anything else in it changes;
+ * - for the `DependencyFacts` of the project when a package comes, goes or changes its id, name or dependencies;
+ * - for the `ProjectStructure`, all package structures, when one of them changes.
+ *
+ * What reads no rows takes structures, so that its answers outlive every edit of a cell. Composed rows follow from
+ * their buckets and from how the packages depend on each other; the master data of a root from the structure, the
+ * catalog and the composed rows of all types that its package can reach by references; findings in the values of a row
+ * from its record and the resolved type.
+ */
+
 /** A map, or a weak map when the keys are objects. */
 type Cache<K, V> = {
   readonly get: (key: K) => V | undefined

@@ -1,3 +1,11 @@
+/**
+ * A project is loaded under the same lock as it is saved, inside a read boundary. What stands in its own folder is
+ * read whole or the load fails and names every damaged file, because the next save would delete what was left out.
+ * Packages from other folders and from the network may be missing. Only opening a project asks the user for folders
+ * and fetches packages: while it is open it is read again without either, or a save would wait for them. "Try again"
+ * under "Not loaded" does both beside the queue.
+ */
+
 import { mkdirSync, realpathSync } from 'node:fs'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { LoadedProject } from '#core/editing/packages/project-commands.ts'

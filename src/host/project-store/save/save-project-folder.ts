@@ -1,3 +1,11 @@
+/**
+ * A save writes the whole new state to a staging folder, linked where a file stays the same, also one that others have
+ * only laid out differently (`stored-form.ts`). Then a few renames swap it in, with nothing else of the process in
+ * between. What other programs delete from the new state stops the save, and what they write into the old one at that
+ * moment is kept beside the project. Whoever ends this half way leaves the old state, the new one, or a backup folder
+ * and the steps that lead to one of them (`save-backup-state.ts`).
+ */
+
 import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import { SAVE_WARNING_CODES } from '#core/contract/failure-kinds.ts'

@@ -1,3 +1,15 @@
+/**
+ * A resource is edited in a draft: the stored resource with which the edit began, and the edited one. `changedFields`
+ * tells in what they differ, field by field of the model, and `rebaseResource` puts exactly that on top of what the
+ * project holds now. So a draft follows all that others change below it, an applied edit runs again over a changed
+ * folder, and the journal joins edits of one resource into one.
+ *
+ * `judge-edit.ts` judges the draft beside the stored project. It lists the mistakes of both one by one and strikes out
+ * those that are the same; what is left refuses the save. What only a deployment finds is looked for once nobody
+ * types, as if the draft were applied. The command refuses nothing, or taking in changes of others would drop a whole
+ * edit.
+ */
+
 import { createStore, type StoreApi } from 'zustand'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { createAgain, subtreeOf } from '#core/editing/resources/deleted-subtree.ts'

@@ -1,3 +1,10 @@
+/**
+ * Below `ProjectPages` a page gets its project from `useProjectPage`, a page of a package from `usePackagePage`, and
+ * begins anew with each tab. An edit that takes away what the shown page is about goes through `editAndMoveOn`, a
+ * deletion through `deleteAndMoveOn`. Whoever makes a thing shows it by `useShowNew`. What may be asked of people only
+ * once at a time runs through `oneByOne`.
+ */
+
 import type { Project } from '#core/model/project/project.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'

@@ -1,3 +1,11 @@
+/**
+ * The window asks the host for a folder and its snapshot, restores the `Project` package by package so that it draws
+ * on meanwhile, and adds a tab to `workspace-store.ts`. The tab begins to watch its folder once it is there: the host
+ * compares with what it has read, so that no change falls between. `navigation/window-frame.tsx` stands around every
+ * page with tabs, keys and the project's line; `use-workspace-guard.ts` leads away from pages that the active project
+ * cannot fill.
+ */
+
 import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
 import type { DirectoryCapability, OpenFailure, OpenOutcome } from '#core/contract/project-channels.ts'
 import { SIMPLE_HOME_ROUTE, toSimpleRoute } from '#core/contract/simple-routes.ts'

@@ -1,3 +1,15 @@
+/**
+ * How the window edits a project. A page calls a hook, which runs a pure command of `core/editing` on the active tab's
+ * project and commits the new value together with how to make the edit again. Saves and reloads of one project wait
+ * for each other, edits wait for neither: a save marks as saved only what it has written, and a reload makes the
+ * unsaved edits again on top of what the folder holds now, in slices (`persistence/reload-project.ts`). Where one of
+ * them would be lost, nothing is taken in before the user has chosen. What fetches something first
+ * (`async-project-command.ts`) commits in the task of its last check, or not at all.
+ *
+ * An edit for the journal is made in `core/editing` from plain data, never inside a component or hook: the journal
+ * would keep all that was drawn there.
+ */
+
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { StoredTransformEdit } from '#core/editing/action-transforms/transform-commands.ts'
 import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'

@@ -1,3 +1,15 @@
+/**
+ * How rows are edited. A table makes each input plain data, one `GridCommandPayload`, by the planners in
+ * `grid/planning`: whatever is chosen, like new ids and row keys, is chosen there, because the journal runs the
+ * command again. `executeGridCommandInPackage` writes as much of it as can be written. `grid/admission` decides what
+ * can: every row has an id of its own, references and keys follow a new one in all packages, and whatever was sent
+ * before is still sent. What is refused says so cell by cell.
+ *
+ * `grid/undo` keeps of an edit only the cells and rows that it changed, and takes them back as long as they hold what
+ * it left there. An edit that was taken back is not made again after a reload, or its undo would write over what
+ * others have put there meanwhile.
+ */
+
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
 import { noticesOfRowsEdit } from '#core/editing/grid/admission/removal-notices.ts'

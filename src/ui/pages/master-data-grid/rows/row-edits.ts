@@ -1,3 +1,11 @@
+/**
+ * How a typed cell gets its value and findings. The field in the selected cell hands its text to `rowEdits`.
+ * `planGridCell` says what it means there, the same for a pasted table, whose lines `placePastedLines` brings to their
+ * rows. After the edit the rows are judged again in the same task, which takes little, because only what changed is
+ * looked at (`row-findings.ts`); the first time it is done in slices. `orderGridDisplayRows` then gives the grid the
+ * same objects for all rows but the changed ones, and React draws these.
+ */
+
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import { isBelowRows, type PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'

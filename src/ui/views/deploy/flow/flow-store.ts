@@ -1,3 +1,17 @@
+/**
+ * How the window deploys. The flow outlives its page, so that its state is one store and each step a plain function
+ * over it. It saves the project and reads its folder once more, looks for the target, builds the templates one after
+ * another, and compares each with its stack. The backend tells which resources a template changes, and the template
+ * that the stack has now, which rows inside them (`changed-rows.ts`). `planDeployment` says what "Deploy" would do, or
+ * the first reason why it is off; the dialogs draw that and decide nothing.
+ *
+ * `runDeployment` sends one package after another. Only what the stack says makes a package that was sent completed or
+ * failed; after a lost answer, an expired sign-in or a night of sleep the next run goes on where the last one ended.
+ * Right before it is sent each package is compared once more, and what it would delete beyond the reviewed leads back
+ * to the review. The host keeps the tokens: a sign-in belongs to the window, the right to deploy to the page that
+ * asked for it.
+ */
+
 import { createStore } from 'zustand/vanilla'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { DeployTarget } from '#core/contract/backend.ts'
