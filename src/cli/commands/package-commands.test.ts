@@ -237,6 +237,28 @@ test('a refusal names the own packages, the option to change, or the command tha
   )
 })
 
+test('the commands that a check prints for an added package run as they are, and bring in the release without the fault', async () => {
+  const publish = async (version: string, size: string) => {
+    const files = filesIn(await projectIn({ clans: { types: { Clan: { properties: { size } } } } }))
+    const type = files['packages/clans/domain-types/dt_Clan.json'] ?? expect.unreachable()
+    servers.publish({ ...manifest({ id: 'clans', name: 'Clans', version }), 'domain-types/dt_Clan.json': type })
+  }
+  await publish('1.0.0', 'enum')
+  const { out: projectDir } = await run('project', 'create', folder, '--name', 'duel')
+  await run('package', 'add', '--dir', projectDir, '--npm', 'clans')
+  const check = () => run('project', 'check', '--dir', projectDir)
+  const { status, err } = await check()
+  const commands = Array.from(err.matchAll(/kvxvarn (.*?)(?= takes| then brings)/g), ([, command = '']) => command)
+  expect([status, commands]).toEqual([
+    1,
+    [expect.stringMatching(/^package remove/), expect.stringMatching(/^package add/)],
+  ])
+
+  await publish('1.0.1', 'int32')
+  for (const command of commands) expect(await run(...command.split(' '))).toMatchObject({ status: 0 })
+  expect(await check()).toMatchObject({ status: 0, err: '' })
+})
+
 test('a registry that does not answer is told with the cause, and a wrong setting by its name', async () => {
   const projectDir = await projectIn({ game: {} })
   const add = ['package', 'add', '--dir', projectDir, '--npm', 'items']
