@@ -15,7 +15,7 @@ type Incompatibility = BindingIncompatibility | UnwrittenReason | { readonly kin
 
 const INCOMPATIBILITIES: WordingTable<'findings:incompatibility', Incompatibility, 'kind'> = {
   kindMismatch: ['chooseOrChangeType'],
-  primitiveMismatch: ['chooseOrChangeType'],
+  primitiveMismatch: ['findings:incompatibility.kindMismatch', 'chooseOrChangeType'],
   enumValuesMissing: ['addChoices', ({ values }) => ({ values })],
   innerModelRequiresNestedBindings: ['fillFields'],
   modelArrayRequiresDecodeBinding: ['fillFields'],
@@ -43,13 +43,13 @@ export const wordIncompatibility = wordedBy(
 
 const MISMATCHES: WordingTable<'findings:valueMismatch', ValueTypeMismatch, 'expected'> = {
   primitive: ({ issue }, names) => wordPrimitiveValue(issue, names),
-  array: ['enterOtherValue'],
-  innerModel: ['enterOtherValue'],
-  enumString: ['chooseValue'],
+  array: ['findings:cell.notAList', 'enterOtherValue'],
+  innerModel: ['findings:value.notObject', 'enterOtherValue'],
+  enumString: ['findings:cell.enumValueNotAllowed', 'chooseValue'],
   zuqString: ['enterOtherValue'],
-  actionValue: ['chooseAction'],
-  actionRequest: ['chooseAction'],
-  actionName: ['chooseAction'],
+  actionValue: ['findings:cell.notActionLiteral', 'chooseAction'],
+  actionRequest: ['findings:request.malformedJson', 'chooseAction'],
+  actionName: ['findings:cell.notActionLiteral', 'chooseAction'],
 }
 
 const wordMismatch = wordedBy('findings:valueMismatch', MISMATCHES, ({ expected }: ValueTypeMismatch) => expected)
@@ -83,10 +83,13 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
     ({ reason }) => (reason === 'actionProgramTargetNotAction' ? 'removeAction' : 'chooseOtherField'),
     ({ reason }) => ({ context: reason }),
   ],
-  unknownAction: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
-  actionCategoryMismatch: ['chooseOtherAction', actionKinds],
+  unknownAction: ['findings:request.unknownAction', 'chooseOtherAction', ({ actionName }) => ({ action: actionName })],
+  actionCategoryMismatch: ['findings:transform.actionCategoryMismatch', 'chooseOtherAction', actionKinds],
   unsupportedBindingKind: ['fillOtherwise'],
-  sourceThroughDependencyResource: ['chooseOtherProperty'],
+  sourceThroughDependencyResource: [
+    'findings:transform.argumentSourceThroughDependencyResource',
+    'chooseOtherProperty',
+  ],
   invalidBindingStructure: ({ structuralError }, names) => wordBindingStructure(structuralError, names),
   invalidPropertyKey: ['removeValue', ({ key }) => ({ key })],
   unknownProperty: ({ issue }, names) => wordPath(issue, names),

@@ -53,9 +53,9 @@ const wordSourceState = wordedBy('findings:bindingValue', SOURCE_STATES, ({ code
 
 const PARENTS: WordingTable<'findings:parentRows', ParentProviderIssue, 'reason'> = {
   mountPathRequired: ['chooseRowTypeOrValue'],
-  parentResourceNotFound: ['addElsewhere'],
-  parentMissingMountPath: ['chooseOtherProperty'],
-  parentNonLocalMountPath: ['chooseOtherProperty'],
+  parentResourceNotFound: ['findings:resourceTree.hierarchyOrphanParent', 'addElsewhere'],
+  parentMissingMountPath: ['findings:source.bindingParentMissingMountPath', 'chooseOtherProperty'],
+  parentNonLocalMountPath: ['findings:source.bindingParentNonLocalMountPath', 'chooseOtherProperty'],
   parentMountTypeMismatch: [
     'chooseOtherProperty',
     ({ actualType, expectedType }, { t }) => ({
@@ -81,8 +81,8 @@ const MEMBERSHIPS: WordingTable<'findings:membership', ArrayMembershipBlocker, '
 export const wordMembership = wordedBy('findings:membership', MEMBERSHIPS, ({ kind }: ArrayMembershipBlocker) => kind)
 
 const EXISTENCE: WordingTable<'findings:existence', ExistencePropertyIssue, 'kind'> = {
-  mountMissing: ['chooseRowType'],
-  mountUnresolved: ['chooseRowType'],
+  mountMissing: ['validation:refusal.userDataBinding.effectiveMountMissing', 'chooseRowType'],
+  mountUnresolved: ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
   propertyNotFound: ['chooseOtherProperty'],
   propertyNotBool: ['chooseOtherProperty', ({ propertyName }) => ({ property: propertyName })],
 }
@@ -90,7 +90,7 @@ const EXISTENCE: WordingTable<'findings:existence', ExistencePropertyIssue, 'kin
 const wordExistence = wordedBy('findings:existence', EXISTENCE, ({ kind }: ExistencePropertyIssue) => kind)
 
 const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code'> = {
-  mountPathUnresolved: ['chooseRowType'],
+  mountPathUnresolved: ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
   rowScopeUnresolvable: ({ issue }, names) => wordRowScope(issue, names),
   listedParents: [
     (listed) => ('propertyName' in listed ? 'referToOneParent' : 'addReference'),
@@ -103,8 +103,8 @@ const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code
   arrayElementLocationMismatch: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   arrayElementParentPropertyUnresolved: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   zuqFieldMountIncompatible: ['chooseOtherResource', ({ zuqPropertyName }) => ({ field: zuqPropertyName })],
-  resourceRefUnresolved: ['chooseOtherResource'],
-  actionSchemaUnavailable: ['updateVarn'],
+  resourceRefUnresolved: ['validation:refusal.zuqFieldMount.mountedResourceUnresolved', 'chooseOtherResource'],
+  actionSchemaUnavailable: ['findings:binding.schemaUnresolved', 'updateVarn'],
   actionPropertyModelUnresolved: ['updateVarn', ({ modelName }) => ({ model: modelName })],
   bindingSourceUnresolvable: ({ issue }, names) => wordSource(issue, names),
   externalBindingContextUnavailable: (warning, names) => wordParentRows(warning, names),
@@ -120,7 +120,11 @@ const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code
     ({ targetModel, actionModel }) => ({ actual: targetModel, expected: actionModel }),
   ],
   resourceRefInvalidKeyBinding: ['chooseOtherKey', ({ keyName }) => ({ key: keyName })],
-  resourceRefTargetModelNotInCatalog: ['updateVarn', ({ targetModel }) => ({ model: targetModel })],
+  resourceRefTargetModelNotInCatalog: [
+    'findings:resourceWarning.actionPropertyModelUnresolved',
+    'updateVarn',
+    ({ targetModel }) => ({ model: targetModel }),
+  ],
 }
 
 const wordResourceWarning = wordedBy('findings:resourceWarning', RESOURCES, ({ code }: ResourceWarning) => code)

@@ -6,7 +6,7 @@ import type {
 } from '#core/rows/binding-analysis/sources/source-issues.ts'
 
 const PARENTS: WordingTable<'findings:source', SourceProviderIssue, 'code'> = {
-  bindingParentResourceNotFound: ['chooseOtherProperty'],
+  bindingParentResourceNotFound: ['findings:source.parentMissing', 'chooseOtherProperty'],
   bindingParentMissingMountPath: ['chooseOtherProperty'],
   bindingParentNonLocalMountPath: ['chooseOtherProperty'],
   bindingParentMountTypeMismatch: ['chooseOtherProperty'],

@@ -12,7 +12,11 @@ type PathConflict = BindingPathConflict extends infer Conflict
 
 const PATH_CONFLICTS: WordingTable<'validation:pathConflict', PathConflict, 'code'> = {
   MIXED_BINDING_CONFLICT: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
-  ANCESTOR_DESCENDANT_BINDING_CONFLICT: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
+  ANCESTOR_DESCENDANT_BINDING_CONFLICT: [
+    'validation:pathConflict.MIXED_BINDING_CONFLICT',
+    'removeOne',
+    ({ otherParameterName }) => ({ other: otherParameterName }),
+  ],
   CONTAINER_SHAPE_BINDING_CONFLICT: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
   DUPLICATE_BINDING: ['removeOne'],
   DUPLICATE_BINDING_CASE_MISMATCH: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
@@ -44,7 +48,7 @@ export const BINDING_STRUCTURE: WordingTable<'validation:structure', BindingStru
   duplicateExtractedZuqKey: ['removeOne', ({ extractedKeyName }) => ({ key: extractedKeyName })],
   duplicateTargetProperty: ['removeOne'],
   duplicateTransformArgument: ['removeOne', ({ argumentName }) => ({ argument: argumentName })],
-  duplicateBindingParameterName: ['removeOne'],
+  duplicateBindingParameterName: ['validation:pathConflict.DUPLICATE_BINDING', 'removeOne'],
 }
 
 /** What a value of a field lacks or contradicts by itself. */
@@ -63,9 +67,9 @@ const wordTransformCall = wordedBy('validation:structure', TRANSFORM_CALLS, ({ c
 
 const PROGRAMS: WordingTable<'validation:structure', ActionProgramIssue, 'code'> = {
   actionProgramMissing: ['chooseAction'],
-  actionNameMissing: ['chooseAction'],
+  actionNameMissing: ['validation:structure.actionProgramMissing', 'chooseAction'],
   actionSourceMissing: ['fillIn'],
-  actionEntriesEmpty: ['chooseAction'],
+  actionEntriesEmpty: ['validation:structure.actionProgramMissing', 'chooseAction'],
   actionNameInvalid: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
   actionRequestIssue: ({ cause }, names) => wordBindingStructure(cause, names),
   actionTransformIssue: ({ cause }, names) => wordTransformCall(cause, names),
@@ -80,7 +84,11 @@ export const RESOURCE_STRUCTURE: WordingTable<'validation:structure', ResourceSt
   actionProgramIssue: ({ cause }, names) => wordProgram(cause, names),
   zuqMountEmptyField: ['chooseResource', ({ parameterName }) => ({ field: parameterName })],
   zuqMountInvalidName: ['chooseOtherField', ({ value }) => ({ field: value })],
-  duplicateZuqKeyMapping: ['removeOne', ({ zuqKeyName }) => ({ key: zuqKeyName })],
+  duplicateZuqKeyMapping: [
+    'validation:structure.duplicateExtractedZuqKey',
+    'removeOne',
+    ({ zuqKeyName }) => ({ key: zuqKeyName }),
+  ],
   duplicateZuqMountParameterName: ['removeOne', ({ parameterName }) => ({ field: parameterName })],
 }
 

@@ -23,14 +23,14 @@ const PRIMITIVE_VALUES: WordingTable<'findings:value', PrimitiveValueIssue, 'kin
     ({ actualType }) => (actualType === 'null' ? 'enterValue' : 'enterOtherValue'),
     ({ actualType, expected }) => ({ context: actualType === 'null' ? actualType : PRIMITIVE_CONTEXT[expected] }),
   ],
-  int32ExpectedInteger: ['enterOtherValue'],
+  int32ExpectedInteger: ['findings:value.typeMismatch_integer', 'enterOtherValue'],
   int32OutOfRange: ['enterOtherValue', ({ min, max }) => ({ min, max })],
-  int64ExpectedInteger: ['enterOtherValue'],
+  int64ExpectedInteger: ['findings:value.typeMismatch_integer', 'enterOtherValue'],
   int64UnsafeInteger: ['enterOtherValue'],
-  floatNaN: ['enterOtherValue'],
+  floatNaN: ['findings:value.typeMismatch_number', 'enterOtherValue'],
   floatNotFinite: ['enterOtherValue'],
   float32OutOfRange: ['enterOtherValue'],
-  timestampInvalidFormat: ['enterOtherValue'],
+  timestampInvalidFormat: ['findings:value.typeMismatch_timestamp', 'enterOtherValue'],
   timestampInvalidValue: ['enterOtherValue'],
 }
 
@@ -53,13 +53,13 @@ export const wordLocalizedText = wordedBy(
 /** The value itself is left out: it may hold a secret, and whoever mends it sees it. */
 const STATIC_VALUES: WordingTable<'findings:value', StaticValueIssueDetail, 'reason'> = {
   primitive: ({ issue }, names) => wordPrimitiveValue(issue, names),
-  notEnumValue: ['chooseValue'],
-  notString: ['enterOtherValue'],
-  notArray: ['enterOtherValue'],
+  notEnumValue: ['findings:cell.enumValueNotAllowed', 'chooseValue'],
+  notString: ['findings:value.typeMismatch_string', 'enterOtherValue'],
+  notArray: ['findings:cell.notAList', 'enterOtherValue'],
   notObject: ['enterOtherValue'],
-  notActionLiteral: ['chooseAction'],
-  nullForValueType: ['enterValue'],
-  missingValue: ['enterValue'],
+  notActionLiteral: ['findings:cell.notActionLiteral', 'chooseAction'],
+  nullForValueType: ['findings:cell.required', 'enterValue'],
+  missingValue: ['findings:cell.required', 'enterValue'],
   noStaticLiteralForm: ['fillFields'],
   unknownMember: ['enterOtherValue', ({ name }) => ({ name })],
 }
@@ -80,7 +80,7 @@ export const actionKinds = (
 
 const REQUESTS: WordingTable<'findings:request', ActionRequestIssue, 'kind'> = {
   malformedJson: ['chooseAction'],
-  unsupportedBody: ['chooseAction'],
+  unsupportedBody: ['findings:request.malformedJson', 'chooseAction'],
   unknownAction: ['chooseOtherAction', ({ actionName = '' }) => ({ action: actionName })],
   schemaUnresolved: ['updateVarn', ({ actionName = '' }) => ({ action: actionName })],
   requiredFieldMissing: ['fillIn', ({ path }) => ({ field: ValuePath.format(path) })],

@@ -12,7 +12,7 @@ import type { SingleBuildError } from '#core/validation/deployment/built-fault.t
 const KEY_METADATA: WordingTable<'findings:keyMetadata', KeyMetadataReason, 'kind'> = {
   noMetadataField: ['chooseRowType'],
   instanceNotFound: ['recomputeIds'],
-  instanceIdAmbiguous: ['giveOwnIds', ({ candidateCount }) => ({ count: candidateCount })],
+  instanceIdAmbiguous: ['findings:cell.duplicateId', 'giveOwnIds', ({ candidateCount }) => ({ count: candidateCount })],
   memberValueInvalid: ['enterValue', ({ memberName }) => ({ property: memberName })],
 }
 
@@ -31,7 +31,7 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
       keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])),
     }),
   ],
-  missingKeyField: ['fillIn'],
+  missingKeyField: ['findings:binding.keyBindingMissing', 'fillIn'],
   compositeKeyMetadataUnsupported: ({ reason }, names) => wordKeyMetadata(reason, names),
   compositeKeyMetadataConflict: ['removeValue'],
   itemCountBelowMinimum: [
@@ -55,9 +55,13 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
   masterDataValueAboveMaximum: ({ maximum: limit, value }, names) =>
     wordCause({ kind: 'valueOutOfRange', bound: 'maximum', limit, value }, names),
   nonLocalMountPath: ['extendType'],
-  ownedSourceUnresolved: ['chooseRowType'],
-  rowSourceUnresolved: ['chooseRowType'],
-  unsupportedUnmountedBinding: ['chooseRowTypeOrValue', ({ refusal: { parameterName } }) => ({ parameterName })],
+  ownedSourceUnresolved: ['validation:refusal.hostMapping.rowSourceUnresolved', 'chooseRowType'],
+  rowSourceUnresolved: ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
+  unsupportedUnmountedBinding: [
+    'validation:refusal.masterDataBuild.unmountedBindingUnsupported',
+    'chooseRowTypeOrValue',
+    ({ refusal: { parameterName } }) => ({ parameterName }),
+  ],
   unsupportedUnmountedProgram: ['chooseRowType'],
 }
 
@@ -65,8 +69,16 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
 export const wordBuildError = wordedBy('findings:build', BUILD_ERRORS, ({ kind }: SingleBuildError) => kind)
 
 const MISSING_SCHEMAS: WordingTable<'findings:missingSchema', ModelFieldsFailure, 'kind'> = {
-  modelSchemaUnresolved: ['updateVarn', ({ model }) => ({ model: model.modelName })],
-  actionSchemaUnresolved: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
+  modelSchemaUnresolved: [
+    'findings:resourceWarning.actionPropertyModelUnresolved',
+    'updateVarn',
+    ({ model }) => ({ model: model.modelName }),
+  ],
+  actionSchemaUnresolved: [
+    'findings:request.unknownAction',
+    'chooseOtherAction',
+    ({ actionName }) => ({ action: actionName }),
+  ],
 }
 
 const wordMissingSchema = wordedBy('findings:missingSchema', MISSING_SCHEMAS, ({ kind }: ModelFieldsFailure) => kind)
@@ -78,15 +90,19 @@ const wordStructure = wordedBy(
 )
 
 const BLOCKERS: WordingTable<'findings:blocker', BuildBlockerCause, 'kind'> = {
-  resourceRefUnresolved: ['chooseOtherResource'],
-  resourceRefRequiredForResourceKey: ['chooseResource'],
+  resourceRefUnresolved: ['validation:refusal.zuqFieldMount.mountedResourceUnresolved', 'chooseOtherResource'],
+  resourceRefRequiredForResourceKey: ['validation:transformStructure.resourceKeyWithoutRef', 'chooseResource'],
   programPlacement: ({ issue }, names) => wordBindingError(issue, names),
   resourceStructure: ({ error }, names) => wordStructure(error, names),
-  mountPathUnresolved: ['chooseRowType'],
+  mountPathUnresolved: ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
   actionSchemaRequiredForBuild: ({ reason }, names) => wordMissingSchema(reason, names),
-  actionListAuthoredTwice: ['removeOne', ({ propertyName }) => ({ field: propertyName })],
-  zuqMountTargetUnresolved: ['chooseOtherResource'],
-  zuqMountTargetAmbiguous: ['chooseOtherResource'],
+  actionListAuthoredTwice: [
+    'findings:resourceTree.actionListAuthoredTwice',
+    'removeOne',
+    ({ propertyName }) => ({ field: propertyName }),
+  ],
+  zuqMountTargetUnresolved: ['validation:refusal.zuqFieldMount.mountedResourceUnresolved', 'chooseOtherResource'],
+  zuqMountTargetAmbiguous: ['validation:refusal.zuqFieldMount.mountedResourceAmbiguous', 'chooseOtherResource'],
 }
 
 /** What must be mended in a resource before master data can be built. */

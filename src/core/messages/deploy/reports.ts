@@ -44,7 +44,10 @@ const placeOfCall = ({
 }: DelegationPosition) => ({ kind: 'delegation', outputIndex, targetPackageId, targetTransformId }) as const
 
 const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> = {
-  sourceThroughDependencyResource: ['chooseOtherProperty'],
+  sourceThroughDependencyResource: [
+    'findings:transform.argumentSourceThroughDependencyResource',
+    'chooseOtherProperty',
+  ],
   sourcePathInvalid: ({ issue }, names) => wordSource(issue, names),
   propertyNotFound: (report, names) =>
     report.reason === 'valueMissing' && report.propertyName === undefined
@@ -66,7 +69,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
       : wordWithheldRow({ row: refId, withheldBy: reason.withheldBy }, names),
   parentScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
   rowScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
-  ambiguousAncestorRef: ['chooseRowsTogether'],
+  ambiguousAncestorRef: ['findings:rowScope.ambiguousRefProperties', 'chooseRowsTogether'],
   parentInstanceIdsMixed: ['chooseRowsTogether'],
   childRowsWithoutParentRow: ['addRows', ({ rowCount }) => ({ count: rowCount })],
 
@@ -77,8 +80,12 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   expressionEvalError: ({ error }, names) => wordFormulaResult(error, names),
   expressionUnresolvedRef: wordFormulaValue,
 
-  unsupportedMasterDataBindingKind: ['fillOtherwise'],
-  conflictingBindingWrites: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
+  unsupportedMasterDataBindingKind: ['findings:binding.unsupportedBindingKind', 'fillOtherwise'],
+  conflictingBindingWrites: [
+    'validation:pathConflict.MIXED_BINDING_CONFLICT',
+    'removeOne',
+    ({ otherParameterName }) => ({ other: otherParameterName }),
+  ],
   bindingSlotIssue: ({ cause }, names) => wordBindingError(cause, names),
 
   transformArgumentValueMismatch: ({ issue }, names) => wordArgument(issue, names),
@@ -92,9 +99,13 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ argumentNames }) => ({ arguments: argumentNames }),
   ],
   transformNotFound: LOST_TRANSFORM,
-  transformReferenceCircular: ['chooseOtherTransform'],
+  transformReferenceCircular: ['findings:transform.argumentCircularReference', 'chooseOtherTransform'],
   transformConditionRuntimeUnresolved: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
-  transformConditionFailed: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  transformConditionFailed: [
+    'findings:transform.conditionEvaluationFailed',
+    'changeCondition',
+    ({ sourceParameter }) => ({ parameter: sourceParameter }),
+  ],
   transformResourceKeyMissing: [
     'chooseOtherResource',
     (report, names) => ({ ...transformNamed(report, names), keys: report.resourceKeyNames }),
@@ -105,17 +116,28 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   ],
   transformMultipleOutputsNonList: ['keepOne', ({ matchedCount }) => ({ count: matchedCount })],
   transformDelegationFailed: ({ issue }, names) => wordTransformError({ ...issue, where: placeOfCall(issue) }, names),
-  requiredTargetParameterUnbound: ['enterValue', ({ parameterNames }) => ({ arguments: parameterNames })],
+  requiredTargetParameterUnbound: [
+    'findings:report.transformArgumentsMissing',
+    'enterValue',
+    ({ parameterNames }) => ({ arguments: parameterNames }),
+  ],
   transformResourceRefUnresolved: [
+    'findings:transform.dependencyResourceNotResolvable',
     'chooseOtherResource',
     ({ resourceRefKey, ownerPackageId }, names) => ({ resource: names.resourceRef(resourceRefKey, ownerPackageId) }),
   ],
   transformRequestValueInvalid: [
+    'findings:request.valueInvalid',
     'enterOtherValue',
     ({ requestParameter, issue }, names) => ({ field: requestParameter, cause: wordStaticValue(issue, names) }),
   ],
-  requestSchemaUnresolved: ['updateVarn', ({ actionName }) => ({ action: actionName })],
+  requestSchemaUnresolved: [
+    'findings:request.schemaUnresolved',
+    'updateVarn',
+    ({ actionName }) => ({ action: actionName }),
+  ],
   requiredRequestFieldMissing: [
+    'findings:request.requiredFieldMissing',
     ({ isKeyMissing }) => (isKeyMissing ? 'correctOthers' : 'fillIn'),
     ({ requestParameter }) => ({ field: requestParameter }),
   ],
@@ -124,6 +146,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ reason, parameterName }) => ({ context: reason, field: parameterName }),
   ],
   transformReplaceConflict: [
+    'findings:laidTransform.replaceConflict',
     'keepOneVersion',
     ({ hostPackageIds }, names) =>
       packagesInvolved(
@@ -145,10 +168,14 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     }),
   ],
   noResourceForElement: ['addEntry', ({ elementName }) => ({ list: elementName })],
-  conditionModelUnresolved: ['updateVarn', ({ modelName }) => ({ model: modelName })],
-  actionValueInvalid: ['chooseAction'],
+  conditionModelUnresolved: [
+    'findings:resourceWarning.actionPropertyModelUnresolved',
+    'updateVarn',
+    ({ modelName }) => ({ model: modelName }),
+  ],
+  actionValueInvalid: ['findings:cell.notActionLiteral', 'chooseAction'],
   actionRequestIssue: ({ issue }, names) => wordRequest(issue, names),
-  primitiveArrayTypeMismatch: ['enterOtherValue'],
+  primitiveArrayTypeMismatch: ['findings:cell.notAList', 'enterOtherValue'],
   primitiveArrayMissing: [
     'addEntry',
     ({ actualLength = 0, minimumItems }) => ({ count: actualLength, minimum: minimumItems }),
@@ -163,9 +190,9 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ hiddenFields }) => (hiddenFields.length === 0 ? {} : { context: 'hiding', fields: hiddenFields }),
   ],
   listElementMissing: ['enterValue'],
-  timestampValueUnconverted: ['enterOtherValue'],
+  timestampValueUnconverted: ['findings:value.typeMismatch_timestamp', 'enterOtherValue'],
   directChildResourceDropped: ['addElsewhere'],
-  arrayElementResourceDropped: ['addElsewhere'],
+  arrayElementResourceDropped: ['findings:report.directChildResourceDropped', 'addElsewhere'],
 }
 
 /** What the build of master data reports of a resource or its rows. */

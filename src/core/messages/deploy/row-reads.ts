@@ -19,10 +19,10 @@ const typeOf = ({ label }: TypeReference, names: FindingNames): string => names.
 const PROPERTY_READS: WordingTable<'findings:propertyRead', PropertyReadReason, 'reason'> = {
   refTargetPropertyDefinitionMissing: ['chooseOtherProperty'],
   refTargetTypeViewUnavailable: ['correctOthers'],
-  mountTypeMismatch: ['chooseOtherPropertyOrRows'],
+  mountTypeMismatch: ['findings:source.differentMountPath', 'chooseOtherPropertyOrRows'],
   nonLocalMountPath: ['chooseOtherProperty'],
-  valueMissing: ['enterValue'],
-  refTargetValueMissing: ['enterValue'],
+  valueMissing: ['findings:cell.required', 'enterValue'],
+  refTargetValueMissing: ['findings:cell.required', 'enterValue'],
   userDataProperty: ['chooseOtherProperty'],
   notAuthoredOnGrid: ['chooseOtherProperty'],
 }
@@ -35,13 +35,17 @@ export const wordPropertyRead = wordedBy(
 )
 
 const REFERENCE_READS: WordingTable<'findings:referenceRead', RefTargetReason, 'reason'> = {
-  refPropertyDefinitionMissing: ['chooseOtherProperty'],
-  refTypeViewUnavailable: ['correctOthers'],
-  noInstance: ['chooseRow', ({ refId, targetType }, names) => ({ row: refId, type: typeOf(targetType, names) })],
+  refPropertyDefinitionMissing: ['findings:source.refChainInvalid_propertyMissing', 'chooseOtherProperty'],
+  refTypeViewUnavailable: ['findings:propertyRead.refTargetTypeViewUnavailable', 'correctOthers'],
+  noInstance: [
+    'findings:cell.missingRef',
+    'chooseRow',
+    ({ refId, targetType }, names) => ({ row: refId, type: typeOf(targetType, names) }),
+  ],
   notSent: ({ refId, withheldBy }, names) => wordWithheldRow({ row: refId, withheldBy }, names),
-  refValueMissing: ['enterValue'],
-  refValueNotString: ['chooseRow'],
-  targetMountUnresolvable: ['chooseOtherProperty'],
+  refValueMissing: ['findings:cell.required', 'enterValue'],
+  refValueNotString: ['findings:cell.refIdInvalid', 'chooseRow'],
+  targetMountUnresolvable: ['findings:source.refChainInvalid_targetUnresolvable', 'chooseOtherProperty'],
   targetRowsUnresolvable: ({ cause }, names) => wordError(cause, names),
 }
 
@@ -53,11 +57,11 @@ export const wordReferenceRead = wordedBy(
 )
 
 const PARENT_MATCHES: WordingTable<'findings:parentMatch', ParentMatchReason, 'reason'> = {
-  childTypeUnresolved: ['checkDependencies'],
+  childTypeUnresolved: ['findings:host.unresolvedImport', 'checkDependencies'],
   noRefProperty: ['chooseRowsTogether'],
-  multipleRefProperties: ['chooseRowsTogether'],
-  refValueMissing: ['enterValue'],
-  refNotMatched: ['chooseRow'],
+  multipleRefProperties: ['findings:rowScope.ambiguousRefProperties', 'chooseRowsTogether'],
+  refValueMissing: ['findings:rowScope.refValueMissing', 'enterValue'],
+  refNotMatched: ['findings:rowScope.targetRowMissing', 'chooseRow'],
   multipleRefMatches: ['giveOwnIds', ({ refValue, matchCount }) => ({ row: refValue, count: matchCount })],
 }
 
@@ -71,10 +75,10 @@ export const wordParentMatch = wordedBy(
 type ParentRead = Extract<SourceReadWarning, { readonly kind: 'parentResourceNotFound' }>
 
 const PARENT_READS: WordingTable<'findings:parentRead', ParentRead, 'reason'> = {
-  missing: ['chooseOtherProperty'],
-  mountTypeUnresolved: ['chooseOtherProperty'],
-  overrideTypeMismatch: ['chooseOtherProperty'],
-  noParentRows: ['addRows'],
+  missing: ['findings:source.parentMissing', 'chooseOtherProperty'],
+  mountTypeUnresolved: ['findings:source.bindingParentMissingMountPath', 'chooseOtherProperty'],
+  overrideTypeMismatch: ['findings:source.bindingParentMountTypeMismatch', 'chooseOtherProperty'],
+  noParentRows: ['findings:source.bindingParentMissingMountPath', 'addRows'],
 }
 
 /** Why nothing is read through a parent of the resource. */
@@ -89,7 +93,11 @@ const keyOfType = (
 })
 
 const RESOURCE_KEYS: WordingTable<'findings:resourceKey', ResourceKeySkipReason, 'reason'> = {
-  targetModelNotInCatalog: ['updateVarn', ({ targetModel }) => ({ model: targetModel.modelName })],
+  targetModelNotInCatalog: [
+    'findings:resourceWarning.actionPropertyModelUnresolved',
+    'updateVarn',
+    ({ targetModel }) => ({ model: targetModel.modelName }),
+  ],
   unresolvedKeys: ['chooseOtherResource', ({ keyNames }) => ({ keys: keyNames })],
   targetResolverFailed: ({ error }, names) => wordError(error, names),
   sourceUnresolved: ['chooseRowType'],
@@ -124,14 +132,16 @@ const FORMULA_RESULTS: WordingTable<'findings:formulaResult', ExpressionEvaluati
   EXPR_NON_NUMERIC_OPERAND: ['correctFormulaValues'],
   EXPR_DIVISION_BY_ZERO: ['correctFormulaValues'],
   EXPR_NUMBER_OUT_OF_RANGE: ['correctFormulaValues'],
-  EXPR_NON_NUMERIC_AGGREGATION_VALUE: ['correctFormulaValues'],
+  EXPR_NON_NUMERIC_AGGREGATION_VALUE: ['findings:formulaResult.EXPR_NON_NUMERIC_OPERAND', 'correctFormulaValues'],
   EXPR_EMPTY_AGGREGATION: ['addRows'],
   EXPR_AGGREGATION_SOURCE_UNRESOLVED: ['correctOthers'],
   EXPR_UNKNOWN_DOMAIN_TYPE: [
+    'findings:formulaReference.domainType',
     'correctFormula',
     ({ typeReference: type }) => ({ type: type.kind === 'id' ? type.typeId : type.typeName }),
   ],
   EXPR_UNKNOWN_PROPERTY: [
+    'findings:formulaReference.property',
     'correctFormula',
     ({ typeName, propertyReference: property }) => ({
       type: typeName,

@@ -27,14 +27,14 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
     ({ reason, fieldName }) => ({ context: reason, field: fieldName }),
   ],
   transformCallInvalid: ({ error }, names) => wordTransformError(error, names),
-  namespaceNonStaticBindings: ['chooseRowType'],
+  namespaceNonStaticBindings: ['findings:namespace.nonStaticBindings', 'chooseRowType'],
   namespaceMissingName: ['enterName'],
   namespaceWithoutMasterData: ['addRows'],
   unsupportedNamespaceChildResource: ['removeResource'],
   namespaceChildNonStaticBindings: ['enterFixedValue'],
   namespaceChildMissingName: ['enterName'],
 
-  instanceTypeUnresolved: ['checkDependencies'],
+  instanceTypeUnresolved: ['findings:host.unresolvedImport', 'checkDependencies'],
   actionPropertyTransformTargetMissing: ({ targetPropertyId }, names) =>
     wordLaidTransform({ kind: 'orphanedTarget', targetPropertyId }, names),
   actionPropertyTransformInvalid: ({ issue }, names) => wordLaidTransform(issue, names),
@@ -42,12 +42,14 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   overlayTargetsMissingRow: ['deleteChanges'],
   overlayOnSuppressedRow: ['deleteChanges'],
   overlayOutsideDependencies: [
+    'findings:cell.refTargetOutsideDependencies',
     'dependOnPackage',
     ({ authorPackageId: packageId, rowId: row }, names) => ({ row, package: names.package({ packageId }) }),
   ],
 
-  inlineElementIdentityUnresolved: ['giveOwnKeys'],
+  inlineElementIdentityUnresolved: ['findings:cell.elementKeyMissing', 'giveOwnKeys'],
   inlineElementKeyDuplicate: [
+    'findings:cell.duplicateElementKey',
     'giveOwnKeys',
     ({ issue }) => ({ number: 'firstIndex' in issue ? issue.firstIndex + 1 : undefined }),
   ],

@@ -12,12 +12,20 @@ const parameter = ({ methodName, parameterName }: Diagnosed & { readonly paramet
 })
 
 const UNRESOLVED: WordingTable<'findings:offeredAction', UnresolvedBy, 'kind'> = {
-  OwningServiceUnknown: ['chooseOtherAction', ({ targetActionKey }) => ({ action: targetActionKey })],
-  ActionCatalogEntryMissing: ['chooseOtherAction', ({ targetActionKey }) => ({ action: targetActionKey })],
+  OwningServiceUnknown: [
+    'findings:request.unknownAction',
+    'chooseOtherAction',
+    ({ targetActionKey }) => ({ action: targetActionKey }),
+  ],
+  ActionCatalogEntryMissing: [
+    'findings:request.unknownAction',
+    'chooseOtherAction',
+    ({ targetActionKey }) => ({ action: targetActionKey }),
+  ],
   TargetRefNotFound: ['chooseOtherResource', method],
   TargetNotMountingDomainType: ['chooseOtherResource', method],
   TargetServiceMismatch: ['chooseOtherResource', method],
-  TargetModelMismatch: ['chooseOtherResource', method],
+  TargetModelMismatch: ['findings:offeredAction.TargetServiceMismatch', 'chooseOtherResource', method],
   TargetMasterLinkBroken: ['chooseOtherResource', method],
   TargetParentChainBroken: ['chooseOtherResource', method],
   TargetKeyUnresolvable: ['chooseOtherResource', method],

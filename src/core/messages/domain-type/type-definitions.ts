@@ -6,8 +6,8 @@ const DEFINITIONS: WordingTable<'findings:typeDefinition', PropertyDefinitionErr
   enumEmpty: ['addValues'],
   enumDuplicate: ['removeOne'],
   refTargetUnset: ['chooseType'],
-  inlineMemberEnumEmpty: ['addValues'],
-  inlineMemberTargetUnset: ['chooseType'],
+  inlineMemberEnumEmpty: ['findings:typeDefinition.enumEmpty', 'addValues'],
+  inlineMemberTargetUnset: ['findings:typeDefinition.refTargetUnset', 'chooseType'],
   listKeyMissing: [
     'chooseKey',
     ({ propertyName, memberPath }) => ({ list: memberPath?.at(-1)?.propertyName ?? propertyName }),

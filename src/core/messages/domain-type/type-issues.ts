@@ -12,16 +12,32 @@ import { wordOfferedAction } from './delegated-actions.ts'
 import { wordTypeFault } from './type-faults.ts'
 
 export const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'> = {
-  compositeKeyUnknownMember: ['chooseKeyAnew'],
-  compositeKeyMemberBindingHintUnsupported: ['bindOrTakeOutOfKey', ({ memberName }) => ({ property: memberName })],
-  compositeKeyPrimitiveTypeUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
-  compositeKeyTypeKindUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
+  compositeKeyUnknownMember: ['validation:typeFault.identityKeyUnknownMember', 'chooseKeyAnew'],
+  compositeKeyMemberBindingHintUnsupported: [
+    'validation:typeFault.compositeKeyMemberHintUnsupported',
+    'bindOrTakeOutOfKey',
+    ({ memberName }) => ({ property: memberName }),
+  ],
+  compositeKeyPrimitiveTypeUnsupported: [
+    'validation:typeFault.identityKeyMemberTypeUnsupported',
+    'takeOutOfKey',
+    ({ memberName }) => ({ property: memberName }),
+  ],
+  compositeKeyTypeKindUnsupported: [
+    'validation:typeFault.identityKeyMemberTypeUnsupported',
+    'takeOutOfKey',
+    ({ memberName }) => ({ property: memberName }),
+  ],
   compositeKeyRefTargetUnset: ['chooseType', ({ holderPropertyName }) => ({ property: holderPropertyName })],
   compositeKeyRefTargetMissing: [
     'chooseOtherType',
     ({ memberName, refTarget }, names) => ({ property: memberName, type: names.type(refTarget) }),
   ],
-  compositeKeyRefersCircular: ['correctKey', ({ chain }, names) => ({ types: chain.map(names.type) })],
+  compositeKeyRefersCircular: [
+    'findings:keyValue.refCycle',
+    'correctKey',
+    ({ chain }, names) => ({ types: chain.map(names.type) }),
+  ],
 }
 
 /** Why a property cannot be part of the key of its type. */
@@ -106,7 +122,7 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
   ],
   orderPropertyMissing: ['chooseOtherOrder'],
   typeNameReserved: ['enterOtherName', ({ name }) => ({ name })],
-  propertyNameReserved: ['enterOtherName', ({ name }) => ({ name })],
+  propertyNameReserved: ['findings:typeIssue.typeNameReserved', 'enterOtherName', ({ name }) => ({ name })],
   propertyIdConflict: [
     'giveOtherId',
     ({ diagnostic }) => ({ properties: [diagnostic.sourcePropertyName, diagnostic.declaredPropertyName] }),

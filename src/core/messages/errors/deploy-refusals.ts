@@ -52,7 +52,11 @@ export const DEPLOY_REFUSALS: RefusalTable<'deployTemplate' | 'fkFanout' | 'host
   ],
   'hostMapping.typeCompositionDisabled': CONTRADICTION,
   'hostMapping.viewUnreadable': ['correctType', BROKEN_DECLARATION],
-  'hostMapping.writerValueUnreadable': ['correctType', BROKEN_DECLARATION],
+  'hostMapping.writerValueUnreadable': [
+    'validation:refusal.hostMapping.viewUnreadable',
+    'correctType',
+    BROKEN_DECLARATION,
+  ],
 
   'masterDataBuild.unmountedBindingUnsupported': ['chooseRowType', carried('parameterName')],
 }

@@ -33,7 +33,7 @@ export const ROW_REFUSALS: RefusalTable<
   directSourceIdentityMismatch: (_, names) => formatHostUnavailable({ kind: 'sourceMismatch' }, names),
   missingId: ['enterValue'],
   ownerRowIdWriteRefused: ['addOwnRow'],
-  pasteRenameRowAssignedTwice: ['giveOwnIds'],
+  pasteRenameRowAssignedTwice: ['validation:refusal.duplicateInstanceReassignment', 'giveOwnIds'],
   rowIdChangedElsewhere: ['enterOtherValue', carried('rowId', { package: 'packageName' })],
   rowIdFollowsKey: ['changeKeyValues'],
   rowIdTaken: ['enterOtherValue', withRow],

@@ -26,7 +26,10 @@ export const TYPE_REFUSALS: RefusalTable<
   'domainType.renameBlockedByName': ['useName', nameInOtherPackage],
   'domainType.renameBlockedByReadOnly': ['changeLabel', otherPackage],
   inheritedPropertyReplaced: ['useName', carried('propertyName', 'suggestion')],
-  'invalidDelegatedActionField.resourceId': ['chooseResource'],
+  'invalidDelegatedActionField.resourceId': [
+    'validation:refusal.zuqFieldMount.mountedResourceInvalid',
+    'chooseResource',
+  ],
   invalidSortKey: [
     'chooseOtherProperty',
     (error) => ({

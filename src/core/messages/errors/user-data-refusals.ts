@@ -12,9 +12,9 @@ export const USER_DATA_REFUSALS: RefusalTable<
   | 'zuqRef'
 > = {
   duplicateSource: ['removeOne'],
-  duplicateTarget: ['chooseOtherProperty'],
+  duplicateTarget: ['validation:structure.duplicateTargetProperty', 'chooseOtherProperty'],
   existencePropertyNotBool: ['chooseOtherProperty'],
-  existencePropertyNotFound: ['chooseOtherProperty'],
+  existencePropertyNotFound: ['validation:refusal.userDataBinding.sourcePropertyNotFound', 'chooseOtherProperty'],
   staleMapping: ['chooseOtherProperty'],
 
   'userDataBinding.decodeTargetEnumValuesMissing': ['addChoices', carried('values')],
@@ -23,7 +23,10 @@ export const USER_DATA_REFUSALS: RefusalTable<
   'userDataBinding.decodeTargetReferenceRequired': ['chooseOtherProperty'],
   'userDataBinding.effectiveMountMissing': ['chooseRowType'],
   'userDataBinding.elementModelNotInCatalog': ['updateVarn', carried('modelName')],
-  'userDataBinding.existenceMountMissing': ['chooseRowType'],
+  'userDataBinding.existenceMountMissing': [
+    'validation:refusal.userDataBinding.effectiveMountMissing',
+    'chooseRowType',
+  ],
   'userDataBinding.existenceMountUnresolved': ['chooseRowType'],
   'userDataBinding.keyIsCurrentUser': ['removeValue'],
   'userDataBinding.keyNotInEzSdk': ['removeValue'],
@@ -39,10 +42,19 @@ export const USER_DATA_REFUSALS: RefusalTable<
   'userDataBinding.targetInlineTypeUnresolved': ['chooseOtherProperty'],
   'userDataBinding.targetInlineTypeUnselected': ['chooseType'],
   'userDataBinding.targetMountMismatch': ['chooseOtherProperty'],
-  'userDataBinding.targetMountUnresolved': ['chooseOtherProperty'],
+  'userDataBinding.targetMountUnresolved': [
+    'validation:refusal.userDataBinding.sourceMountUnresolved',
+    'chooseOtherProperty',
+  ],
   'userDataBinding.targetNotInlineList': ['chooseOtherProperty'],
-  'userDataBinding.targetNotPrimitive': ['chooseOtherProperty'],
-  'userDataBinding.targetPropertyNotFound': ['chooseOtherProperty'],
+  'userDataBinding.targetNotPrimitive': [
+    'validation:refusal.userDataBinding.decodeTargetNotScalar',
+    'chooseOtherProperty',
+  ],
+  'userDataBinding.targetPropertyNotFound': [
+    'validation:refusal.userDataBinding.sourcePropertyNotFound',
+    'chooseOtherProperty',
+  ],
 
   'zuqFieldMount.invalidZuqKeyName': ['chooseOtherKey', carried('zuqKeyName')],
   'zuqFieldMount.mountedModelNotInCatalog': ['updateVarn'],
@@ -50,18 +62,25 @@ export const USER_DATA_REFUSALS: RefusalTable<
   'zuqFieldMount.mountedResourceEmpty': ['chooseResource'],
   'zuqFieldMount.mountedResourceInvalid': ['chooseOtherResource'],
   'zuqFieldMount.mountedResourceUnresolved': ['chooseOtherResource'],
-  'zuqFieldMount.parameterNotInModel': ['chooseOtherField'],
+  'zuqFieldMount.parameterNotInModel': ['validation:refusal.userDataBinding.parameterNotInSchema', 'chooseOtherField'],
   'zuqFieldMount.parameterWithoutZuqFormat': ['chooseOtherField'],
   'zuqFieldMount.unknownSourceKeyName': ['chooseOtherKey', carried('sourceKeyName')],
-  'zuqFieldMount.unknownZuqKeyName': ['chooseOtherKey', carried('zuqKeyName')],
+  'zuqFieldMount.unknownZuqKeyName': [
+    'validation:refusal.zuqFieldMount.invalidZuqKeyName',
+    'chooseOtherKey',
+    carried('zuqKeyName'),
+  ],
 
-  'zuqRef.keyHostMountMissing': ['chooseRowType'],
-  'zuqRef.keyHostMountUnresolved': ['chooseRowType'],
+  'zuqRef.keyHostMountMissing': ['validation:refusal.userDataBinding.effectiveMountMissing', 'chooseRowType'],
+  'zuqRef.keyHostMountUnresolved': ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
   'zuqRef.keyMappingRejected': ['chooseOtherProperty', carried('keyName')],
   'zuqRef.parameterNotTopLevelField': ['chooseOtherField'],
-  'zuqRef.parameterNotZuqField': ['chooseOtherField'],
-  'zuqRef.targetKeyPropertyNotFound': ['chooseOtherProperty'],
-  'zuqRef.targetKeyPropertyTypeInvalid': ['chooseOtherProperty'],
-  'zuqRef.targetMountTypeNotFound': ['chooseOtherProperty'],
+  'zuqRef.parameterNotZuqField': ['validation:refusal.zuqFieldMount.parameterWithoutZuqFormat', 'chooseOtherField'],
+  'zuqRef.targetKeyPropertyNotFound': [
+    'validation:refusal.userDataBinding.sourcePropertyNotFound',
+    'chooseOtherProperty',
+  ],
+  'zuqRef.targetKeyPropertyTypeInvalid': ['validation:refusal.userDataBinding.sourceNotString', 'chooseOtherProperty'],
+  'zuqRef.targetMountTypeNotFound': ['validation:refusal.userDataBinding.sourceMountUnresolved', 'chooseOtherProperty'],
   'zuqRef.zuqFormatMismatch': ['chooseOtherField'],
 }

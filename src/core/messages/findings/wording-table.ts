@@ -35,6 +35,9 @@ type From<Source, Answer> = { answer(source: Source, names: FindingNames): Answe
 /** What to do, and the parameters that both sentences take. */
 export type WordingRow<Source> = readonly [remedy: Remedy | From<Source, Remedy>, params?: From<Source, FactParams>]
 
+/** The same behind the text of another row, which says what this one has to say. */
+type SharingRow<Source> = readonly [text: TextKey, ...row: WordingRow<Source>]
+
 /** Words the whole record by the table of another set. */
 type Delegation<Source> = From<Source, FindingText>
 
@@ -50,16 +53,22 @@ type MissingText<Key extends string> = { readonly missingText: Key }
 type HasText<Key extends string> = Extract<TextKey, Key | `${Key}_${string}`> extends never ? false : true
 
 /**
- * One row for each member of a closed set. The text of the fact follows from the member: a kind without a row or
- * without a text does not compile.
+ * One row for each member of a closed set. The text of the fact follows from the member, or is that of another row: a
+ * kind without a row or without a text does not compile.
  */
 export type WordingTable<Stem extends string, Source extends { readonly [Name in Tag]: string }, Tag extends string> = {
   readonly [Kind in Source[Tag]]:
     | (HasText<`${Stem}.${Kind}`> extends true ? WordingRow<AnyOf<Source, Tag, Kind>> : MissingText<`${Stem}.${Kind}`>)
+    | SharingRow<AnyOf<Source, Tag, Kind>>
     | Delegation<AnyOf<Source, Tag, Kind>>
 }
 
-type AnyWordingTable = Readonly<Record<string, WordingRow<object> | Delegation<object> | MissingText<string>>>
+type AnyRow = WordingRow<object> | SharingRow<object>
+
+type AnyWordingTable = Readonly<Record<string, AnyRow | Delegation<object> | MissingText<string>>>
+
+/** Keys of texts begin with their namespace. */
+const isSharing = (row: AnyRow): row is SharingRow<object> => typeof row[0] === 'string' && row[0].includes(':')
 
 /** Words the records of a set: `stem` is where their texts stand, `kindOf` tells their rows apart. */
 export const wordedBy =
@@ -75,10 +84,12 @@ export const wordedBy =
     if (wording === undefined || 'missingText' in wording) {
       return invariantViolation(`Invariant violation: no words for ${stem}.${kind}`)
     }
-    const [remedy, paramsOf] = wording
+    const [text, remedy, paramsOf]: SharingRow<object> = isSharing(wording)
+      ? wording
+      : [textKeyOf(stem, kind), ...wording]
     const params = paramsOf && shownParams(paramsOf(source, names), names)
     return {
-      fact: names.t(textKeyOf(stem, kind), params),
+      fact: names.t(text, params),
       remedy: names.t(`validation:remedy.${typeof remedy === 'function' ? remedy(source, names) : remedy}`, params),
     }
   }

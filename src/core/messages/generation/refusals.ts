@@ -122,8 +122,16 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
 
   'codegen.propertyWrittenTwice': ['keepOne', carried({ property: 'propertyName' })],
 
-  'codegen.rowCompositionConflict': ['keepOneVersion', carried({ domainTypeName: 'typeName' })],
-  'codegen.rowCompositionUnresolved': ['checkDependencies', carried({ domainTypeName: 'typeName' })],
+  'codegen.rowCompositionConflict': [
+    'validation:refusal.hostMapping.rowsConflicted',
+    'keepOneVersion',
+    carried({ domainTypeName: 'typeName' }),
+  ],
+  'codegen.rowCompositionUnresolved': [
+    'validation:refusal.hostMapping.rowsUnresolved',
+    'checkDependencies',
+    carried({ domainTypeName: 'typeName' }),
+  ],
   'codegen.assetDeliveryInlineUnsupported': (error, names) => {
     const reason = memberOf(error, 'reason')
     return isTagged<StorageReason>(reason) ? wordAssetValue(reason, names) : { fact: error.code }

@@ -9,14 +9,15 @@ import type { UserDataFinding } from '#core/validation/resources/user-data-findi
 
 const MASTER_LINKS: WordingTable<'findings:masterLink', MasterLinkFinding, 'code'> = {
   unexpectedMasterLink: ['removeValue'],
-  masterLinkMissing: ['chooseResource'],
-  masterResourceNotFound: ['chooseOtherResource'],
+  masterLinkMissing: ['findings:membership.noLinkedMaster', 'chooseResource'],
+  masterResourceNotFound: ['findings:resourceTree.danglingUserDataMasterLink', 'chooseOtherResource'],
   inheritedMasterResourceNotFound: ['chooseOtherResource'],
   masterServiceMismatch: [
     'chooseOtherResource',
     ({ masterServiceName, serviceName }) => ({ actual: masterServiceName, expected: serviceName }),
   ],
   masterModelMismatch: [
+    'findings:masterLink.masterServiceMismatch',
     'chooseOtherResource',
     ({ masterModelName, expectedMasterModelName }) => ({ actual: masterModelName, expected: expectedMasterModelName }),
   ],

@@ -8,15 +8,23 @@ import type { DeployProblem } from '#core/validation/resources/deploy-problems.t
 import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 
 const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault, 'code'> = {
-  parameterNotInModel: ['chooseOtherField'],
+  parameterNotInModel: ['validation:refusal.userDataBinding.parameterNotInSchema', 'chooseOtherField'],
   parameterWithoutZuqFormat: ['chooseOtherField'],
-  unknownZuqKeyName: ['chooseOtherKey', ({ zuqKeyName }) => ({ zuqKeyName })],
+  unknownZuqKeyName: [
+    'validation:refusal.zuqFieldMount.invalidZuqKeyName',
+    'chooseOtherKey',
+    ({ zuqKeyName }) => ({ zuqKeyName }),
+  ],
 }
 
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
-  duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
+  duplicateNamespaceName: [
+    'validation:refusal.deployTemplate.namespaceNameShared',
+    'giveOwnNames',
+    ({ namespaceName }) => ({ namespaceName }),
+  ],
   bindingPropertyReadsNothing: [
     'chooseOtherProperty',
     ({ cause }) => ({ package: cause.viewPackageName, properties: cause.propertyNames }),
@@ -56,7 +64,7 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
   ],
   zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
   mountRefused: ({ refusal }, names) => wordError(refusal, names),
-  mountPathUnresolved: ['chooseRowType'],
+  mountPathUnresolved: ['validation:refusal.userDataBinding.existenceMountUnresolved', 'chooseRowType'],
   deployProblem: wordDeployProblem,
 }
 
@@ -64,7 +72,7 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
 export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ kind }: MasterDataProblemSource) => kind)
 
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
-  hierarchyCycle: ['addElsewhere'],
+  hierarchyCycle: ['findings:rowScope.ancestorCycle', 'addElsewhere'],
   hierarchyOrphanParent: ['addElsewhere'],
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],

@@ -41,7 +41,11 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   inlineTypeUnresolved: ['restoreType'],
   valueOutOfRange: ['enterOtherValue', ({ bound, limit }) => ({ context: bound, limit })],
   idNotNumber: ['useNumberAsId', ({ holder, fieldPath }, names) => ({ field: names.field(holder, fieldPath) })],
-  disputedValue: ['agreeOnValue', (cause, names) => ({ packages: givenValues(cause, names) })],
+  disputedValue: [
+    'findings:rowConflict.siblingOverlay',
+    'agreeOnValue',
+    (cause, names) => ({ packages: givenValues(cause, names) }),
+  ],
   transformArgumentEmpty: [
     'enterValue',
     ({ transformPackageId, transformId }, names) => ({ transform: names.transform(transformPackageId, transformId) }),
@@ -129,9 +133,17 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   ],
 
   unknownAuthoredProperty: [oldValueRemedy, ({ propertyId }) => ({ property: propertyId })],
-  unknownOverriddenProperty: [oldValueRemedy, ({ propertyId }) => ({ property: propertyId })],
+  unknownOverriddenProperty: [
+    'findings:cell.unknownAuthoredProperty',
+    oldValueRemedy,
+    ({ propertyId }) => ({ property: propertyId }),
+  ],
   authoredValueOutsideDeployView: [outsideViewRemedy, outsideViewParams],
-  overriddenPropertyOutsideDeployView: [outsideViewRemedy, outsideViewParams],
+  overriddenPropertyOutsideDeployView: [
+    'findings:cell.authoredValueOutsideDeployView',
+    outsideViewRemedy,
+    outsideViewParams,
+  ],
   writerViewUnreadable: ['checkDependencies'],
   packageMovesDeployView: [
     'takeRowsOut',

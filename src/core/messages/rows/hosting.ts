@@ -62,7 +62,11 @@ const HOSTS: WordingTable<'findings:host', HostUnavailable, 'kind'> = {
   ownPackagesNeeded: ['createPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
   packageNotEditable: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
   packageNotFound: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
-  rowPackageMissing: ['addPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
+  rowPackageMissing: [
+    'findings:host.packageNotFound',
+    'addPackage',
+    ({ packageId }, names) => ({ package: names.package({ packageId }) }),
+  ],
   dependencyDependsOnHost: [
     'chooseOtherPackage',
     ({ packageId }, names) => ({ package: names.package({ packageId }) }),

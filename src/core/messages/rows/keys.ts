@@ -6,14 +6,18 @@ import { wordWithheldRow } from './withheld-rows.ts'
 
 const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, 'reason'> = {
   missingOrUnsupportedType: ['enterValue'],
-  empty: ['enterValue'],
-  unknownMember: ['chooseKeyAnew'],
+  empty: ['findings:cell.required', 'enterValue'],
+  unknownMember: ['validation:typeFault.identityKeyUnknownMember', 'chooseKeyAnew'],
   delimiterNotAllowed: [
     ({ targetType }) => (targetType === undefined ? 'enterOtherValue' : 'chooseRow'),
     () => ({ delimiter: COMPOSITE_KEY_DELIMITER }),
   ],
   invalidIdGrammar: ['useIdSigns'],
-  refTargetMissing: ['chooseRow', ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) })],
+  refTargetMissing: [
+    'findings:cell.missingRef',
+    'chooseRow',
+    ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) }),
+  ],
   refTargetAmbiguous: ['giveOwnIds', ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) })],
   refTargetTypeUnresolved: ['correctType', ({ targetType }, names) => ({ type: names.type(targetType) })],
   refTargetConflicted: [

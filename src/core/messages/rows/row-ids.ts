@@ -28,10 +28,22 @@ export const identityRemedy = ({ repair: { step } }: { readonly repair: Instance
 type FoundRowId = Pick<InstanceIdentityFinding, 'anchor' | 'code' | 'instance' | 'metadata' | 'repair'>
 
 const ROW_IDS: WordingTable<'findings:rowId', FoundRowId, 'code'> = {
-  'instanceIdentity.duplicateId': [identityRemedy, ({ instance }) => ({ count: instance.rowKeys.length })],
+  'instanceIdentity.duplicateId': [
+    'findings:cell.duplicateId',
+    identityRemedy,
+    ({ instance }) => ({ count: instance.rowKeys.length }),
+  ],
   'instanceIdentity.compositeKeyValueInvalid': [identityRemedy],
-  'instanceIdentity.compositeKeyIdDrift': [identityRemedy, ({ metadata }) => ({ id: metadata?.expectedId })],
-  'instanceIdentity.singleEntryIdDrift': [identityRemedy, ({ metadata }) => ({ id: metadata?.expectedId })],
+  'instanceIdentity.compositeKeyIdDrift': [
+    'findings:cell.compositeKeyIdDrift',
+    identityRemedy,
+    ({ metadata }) => ({ id: metadata?.expectedId }),
+  ],
+  'instanceIdentity.singleEntryIdDrift': [
+    'findings:cell.singleEntryFixedId',
+    identityRemedy,
+    ({ metadata }) => ({ id: metadata?.expectedId }),
+  ],
 }
 
 /** What is wrong with the ID of a row. */

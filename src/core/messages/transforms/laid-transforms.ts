@@ -5,11 +5,11 @@ import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transfo
 import { LOST_LAID_TRANSFORM, wordTransformError } from './transform-errors.ts'
 
 const LAID_TRANSFORMS: WordingTable<'findings:laidTransform', ActionPropertyTransformDiagnostic, 'kind'> = {
-  transformUnselected: ['chooseTransform'],
+  transformUnselected: ['validation:structure.transformUnselected', 'chooseTransform'],
   transformNotFound: LOST_LAID_TRANSFORM,
-  transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
+  transformCategoryMismatch: ['findings:transform.actionCategoryMismatch', 'chooseOtherTransform', actionKinds],
   argumentPropertyNotFound: ['chooseOtherProperty'],
-  argumentTypeMismatch: ['chooseOtherProperty'],
+  argumentTypeMismatch: ['findings:transform.argumentTypeMismatch', 'chooseOtherProperty'],
   argumentInvalid: ({ error }, names) => wordTransformError(error, names),
   sourceUnreadable: ['restoreSource'],
   targetNotActionType: ['removeTransform'],

@@ -7,17 +7,30 @@ export const TRANSFORM_STRUCTURE: WordingTable<
   'code'
 > = {
   duplicateParameterName: ['renameOne', ({ parameterName }) => ({ parameter: parameterName })],
-  duplicateDelegationTargetParameter: ['removeOne', ({ targetParameter }) => ({ argument: targetParameter })],
+  duplicateDelegationTargetParameter: [
+    'validation:structure.duplicateTransformArgument',
+    'removeOne',
+    ({ targetParameter }) => ({ argument: targetParameter }),
+  ],
   unsetDelegationParameterBindingSource: ['fillArgument', ({ targetParameter }) => ({ argument: targetParameter })],
   unknownDelegationParameterBindingSource: [
+    'validation:transformStructure.unknownSourceParameter',
     'addParameterOrChoose',
     ({ sourceParameter }) => ({ parameter: sourceParameter }),
   ],
-  duplicateOutputParameterName: ['removeOne'],
+  duplicateOutputParameterName: ['validation:pathConflict.DUPLICATE_BINDING', 'removeOne'],
   arrayIndexNotOnFirstStep: ['fillWhole'],
   resourceKeyNestedPath: ['enterOtherValue'],
-  conflictingOutputParameterPath: ['removeOne', ({ childPath }) => ({ other: childPath })],
-  conflictingOutputParameterContainerShape: ['removeOne', ({ objectPath }) => ({ other: objectPath })],
+  conflictingOutputParameterPath: [
+    'validation:pathConflict.MIXED_BINDING_CONFLICT',
+    'removeOne',
+    ({ childPath }) => ({ other: childPath }),
+  ],
+  conflictingOutputParameterContainerShape: [
+    'validation:pathConflict.CONTAINER_SHAPE_BINDING_CONFLICT',
+    'removeOne',
+    ({ objectPath }) => ({ other: objectPath }),
+  ],
   unknownSourceParameter: ['addParameterOrChoose', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   resourceKeyWithoutRef: ['chooseResource'],
   numericConditionOnNonNumeric: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
