@@ -19,7 +19,7 @@ export class FieldEdits<Thing> {
     this.#thing = thing
   }
 
-  /** A field has got the focus, or lost it. */
+  /** A field has got the focus. */
   readonly begin = (): void => {
     this.#edit = undefined
   }

@@ -156,7 +156,8 @@ export function FieldRow(props: FieldRowProps) {
 export function useTakingBack() {
   const { begin, takeBack } = useContext(FieldEditsContext)
   return {
-    ...useFocusWithin({ onEnter: begin, onLeave: begin }),
+    // The last field is told late that it was left, perhaps when there is already an edit of this one.
+    ...useFocusWithin({ onEnter: begin }),
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       // What has opened from the field stands elsewhere in the document, and has an Escape of its own.
       const isInside = event.target instanceof Node && event.currentTarget.contains(event.target)
@@ -166,7 +167,7 @@ export function useTakingBack() {
   }
 }
 
-type FocusWithin = { readonly onEnter: () => void; readonly onLeave: () => void }
+type FocusWithin = { readonly onEnter: () => void; readonly onLeave?: () => void }
 
 /** Lists and menus that an element opens belong to it, although they stand elsewhere in the document. */
 function useFocusWithin({ onEnter, onLeave }: FocusWithin) {
@@ -185,7 +186,7 @@ function useFocusWithin({ onEnter, onLeave }: FocusWithin) {
         // It still has the focus when another window is used.
         if (currentTarget.contains(document.activeElement)) return
         isWithin.current = false
-        onLeave()
+        onLeave?.()
       })
     },
   }
