@@ -100,7 +100,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
   ],
   'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],
 
-  'codegen.typeCompositionDisabled': CONTRADICTION,
+  'codegen.typeCompositionDisabled': ['validation:refusal.hostMapping.typeCompositionDisabled', ...CONTRADICTION],
   'codegen.compositeKeyMemberUnresolvable': (error, names) =>
     wordRefused(error, causeOf(KEY_REFUSAL_CAUSES, error, 'correctKey'), names),
   'codegen.delegatedActionBlocked': ['correctType', carried(TYPE, { actions: 'methodNames' })],

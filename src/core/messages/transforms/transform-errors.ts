@@ -51,6 +51,7 @@ const lostTransform = <Others extends Remedy, WithoutOthers extends Remedy>(
   withoutOthers: WithoutOthers,
 ) =>
   [
+    'findings:bindingValue.transformNotFound',
     (lost: LostTransform, names: FindingNames) => {
       if (isOutOfReach(lost, names)) return 'dependOnPackage'
       return names.hasTransforms() ? others : withoutOthers

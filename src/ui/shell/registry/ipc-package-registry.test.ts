@@ -150,10 +150,10 @@ test('an update that finds nothing newer gives back the same project and pins', 
 })
 
 test.each([
-  [{ code: 'IPC_INTERNAL_ERROR', message: 'x', directoryRefusal: 'moved' }, 'readRootChanged'],
-  [new Error('x'), 'unexpected'],
+  [{ code: 'IPC_INTERNAL_ERROR', message: 'x', directoryRefusal: 'moved' }, 'directory.localPackage.moved'],
+  [new Error('x'), 'packageManagement.load.unexpected'],
 ])('a package folder that cannot be read: %o', (thrown, key) => {
   expect(packageLoadThrew(thrown)).toMatchObject({
-    diagnostics: [{ message: 'x', messageKey: `validation:adapters.packageManagement.load.${key}` }],
+    diagnostics: [{ message: 'x', messageKey: `validation:adapters.${key}` }],
   })
 })
