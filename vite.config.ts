@@ -7,6 +7,8 @@ import { windowPage } from './tools/build/window-page.ts'
 export default defineConfig({
   plugins: [react(), tailwindcss(), windowPage()],
   publicDir: false,
+  // The host answers for the first file of a worker alone.
+  worker: { rolldownOptions: { checks: { eval: false }, output: { codeSplitting: false } } },
   server: { port: 54321, strictPort: true, host: 'localhost' },
   build: {
     outDir: 'dist/window',

@@ -65,6 +65,36 @@ describe.skipIf(!canOpenPages())('the code of a project', { concurrent: true }, 
     await page.setViewportSize(size)
   })
 
+  test('C# of a package that nobody can read holds up no window', async ({ openProject, expect }) => {
+    const hats = { codeTemplates: [{ outputFileName: 'Hats.cs', templateSource: 'a<'.repeat(25_000) }] }
+    const { page } = await openProject({ game: { types: { Hero: {} } }, hats })
+    const longestPause = await page.evaluateHandle(() => {
+      const seen = { last: performance.now(), longest: 0 }
+      setInterval(() => {
+        const now = performance.now()
+        seen.longest = Math.max(seen.longest, now - seen.last)
+        seen.last = now
+      }, 50)
+      return seen
+    })
+    await page.getByTestId('nav-codegen').click()
+    await page.getByTestId('codegen-package-hats').click()
+    const refused = page.getByRole('alert')
+    await refused.getByText('Hats.cs takes too long to read as C#.').waitFor()
+    // Read in the window, it takes more than ten seconds.
+    expect(await longestPause.evaluate(({ longest }) => longest)).toBeLessThan(5000)
+    // Nothing of it stays behind.
+    await refused.getByRole('button').click()
+    await page.getByTestId('open-page-menu').click()
+    await page.getByTestId('package-delete').click()
+    await page.getByTestId('delete-package-confirm').click()
+    await page.getByTestId('nav-codegen').click()
+    await page.getByTestId('codegen-namespace').fill('Duel')
+    await page.getByTestId('codegen-package-game').click()
+    await page.getByText('namespace Duel.Hero').first().waitFor()
+    expect(await refused.count()).toBe(0)
+  })
+
   test('what keeps the code from being generated leads to where it is mended', async ({ openProject, expect }) => {
     const { page } = await openProject({ game: { types: { System: {}, Hero: { properties: { name: 'string' } } } } })
     await page.getByTestId('nav-codegen').click()

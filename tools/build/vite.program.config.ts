@@ -4,14 +4,17 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   publicDir: false,
   build: {
-    ssr: 'src/main.ts',
+    ssr: true,
     outDir: 'dist/program',
     target: 'node24',
     minify: false,
     sourcemap: true,
     // The host speaks all languages; only the window loads them one by one. The parser's runtime can run code from
     // texts, and never gets any.
-    rolldownOptions: { checks: { ineffectiveDynamicImport: false, eval: false } },
+    rolldownOptions: {
+      input: ['src/main.ts', 'src/cli/frame/trial-worker.ts'],
+      checks: { ineffectiveDynamicImport: false, eval: false },
+    },
   },
   ssr: { noExternal: true, target: 'node' },
 })

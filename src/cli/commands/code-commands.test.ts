@@ -170,3 +170,19 @@ test('a Unity project in which nothing can be written is named, with what helps'
     err: expect.stringContaining(`${library} could not be written. Check that`),
   })
 })
+
+test('C# of a package that nobody can read is named, and once it is gone there is code again', async () => {
+  const templateSource = `{% for a in ${JSON.stringify([...'x'.repeat(50)])} %}${'a<'.repeat(500)}{% endfor %}`
+  const hats = { codeTemplates: [{ outputFileName: 'Hats.cs', templateSource }] }
+  const game = { types: { Hero: {} } }
+  const dir = await savedProjectFolder(buildProject({ game, hats }, 'Duel'))
+  const { status, err } = await generate(dir, folder)
+  expect([status, err]).toEqual([
+    1,
+    expect.stringContaining(
+      '\n  hats: Hats.cs takes too long to read as C#. Make it simpler, or delete the package "hats".',
+    ),
+  ])
+  rmSync(join(dir, 'packages/hats'), { recursive: true })
+  expect(await generate(dir, folder)).toMatchObject({ status: 0 })
+})

@@ -1,6 +1,6 @@
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
-import { loadCSharpSyntaxReader } from '#cli/frame/csharp-parser.ts'
+import { loadCSharpSyntaxReader, trialReadingOf } from '#cli/frame/csharp-parser.ts'
 import type { GeneratedProjectArtifacts, GenerationOutcome } from '#codegen/emit/run/generation-outcome.ts'
 import { executeGeneration, prepareGeneration } from '#codegen/emit/run/generation-run.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
@@ -64,7 +64,9 @@ export async function runGenerator(
   if (reader.kind === 'failure') return reader
   const syntax = reader.value
   try {
-    return Result.success(executeGeneration(await prepareGeneration({ ...generated, syntax, ...(texts && { texts }) })))
+    const readOnTrial = trialReadingOf(host)
+    const prepared = await prepareGeneration({ ...generated, syntax, readOnTrial, ...(texts && { texts }) })
+    return Result.success(executeGeneration(prepared))
   } finally {
     syntax.dispose()
   }
@@ -73,19 +75,24 @@ export async function runGenerator(
 const namesOf = ({ project, catalog }: Generated) =>
   findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
 
+/** What is about a package as a whole names it already. */
+function ofPackages(packageIds: readonly string[], text: string): string {
+  const place = `${packageIds.join(', ')}: `
+  return packageIds.length === 0 || text.startsWith(place) ? text : place + text
+}
+
 /** What the game gets otherwise than its team may expect, as the project report tells it. */
 function warningDiagnostics(run: GenerationOutcome, generated: Generated): readonly CliDiagnostic[] {
   const names = namesOf(generated)
   return faultLines(faultsOfFindings(codeWarningsIn(generationFindings({ ...generated, run }))), names).map((line) => ({
     severity: 'warning',
-    message: `${line.place.subject.packageId}: ${deployLineText(line, names, 'package')}`,
+    message: ofPackages([line.place.subject.packageId], deployLineText(line, names, 'package')),
   }))
 }
 
 function refusal(outcome: Extract<GenerationOutcome, { readonly kind: 'failure' }>, generated: Generated): CliFailure {
   const lines = stoppingErrorLines({ ...generated, run: outcome }, namesOf(generated)).map(({ text, subjects }) => {
-    const packageIds = [...new Set(subjects.map(({ packageId }) => packageId))]
-    return packageIds.length === 0 ? text : `${packageIds.join(', ')}: ${text}`
+    return ofPackages([...new Set(subjects.map(({ packageId }) => packageId))], text)
   })
   const message = ['No code was generated:', ...lines.map((line) => `  ${line}`)].join('\n')
   // For programs, which cannot read sentences.

@@ -286,7 +286,8 @@ async function foretold(projectDir: string) {
   const loaded = await createProjectFolderRepository().load(projectDir, catalog)
   if (loaded.kind === 'failure') return undefined
   const { data, diagnostics: load } = loaded.value
-  const run = executeGeneration(await prepareGeneration({ project: data.project, catalog, syntax }))
+  const readOnTrial = async () => new Set<string>()
+  const run = executeGeneration(await prepareGeneration({ project: data.project, catalog, syntax, readOnTrial }))
   const reported = { project: data.project, catalog, load, run }
   return {
     errors: projectReport(reported).total,

@@ -26,11 +26,44 @@ export type CompiledAuthoredPackage = {
 }
 
 /** What code templates need. */
-type AuthoredCode = { readonly parser: TemplateParser; readonly syntax: CSharpSyntaxReader }
+type AuthoredCode = {
+  readonly parser: TemplateParser
+  readonly syntax: CSharpSyntaxReader
+  /** The reader never gets them. */
+  readonly unreadableTexts: ReadonlySet<string>
+}
 
 /** Nothing for a project without code templates, whose runs need no parser. */
 export const templateParserFor = async (project: Project): Promise<TemplateParser | undefined> =>
   Array.from(project).some(({ codeTemplates }) => codeTemplates.size > 0) ? loadTemplateParser() : undefined
+
+type RenderedTemplate = { readonly fileName: string; readonly rendered: ReturnType<typeof renderAuthoredTemplate> }
+
+const renderings = new WeakMap<PackageStructure, Map<string, readonly RenderedTemplate[]>>()
+
+/** What the templates that write C# give. */
+const renderTemplates = (
+  pkg: PackageStructure,
+  namespacePrefix: string,
+  parser: TemplateParser,
+): readonly RenderedTemplate[] =>
+  cachedComputeTwoLevel(renderings, pkg, namespacePrefix, () => {
+    const context = templateContext(pkg, namespacePrefix)
+    return Array.from(pkg.codeTemplates)
+      .filter(({ outputFileName }) => outputFileName.endsWith('.cs'))
+      .map(({ outputFileName: fileName, templateSource }) => ({
+        fileName,
+        rendered: renderAuthoredTemplate(templateSource, context, parser),
+      }))
+  })
+
+/** All C# that packages of the project bring along. */
+export const authoredTexts = (project: Project, namespacePrefix: string, parser: TemplateParser): readonly string[] =>
+  Array.from(project).flatMap(({ structure }) =>
+    renderTemplates(structure, namespacePrefix, parser).flatMap(({ rendered }) =>
+      rendered.kind === 'success' ? [rendered.value] : [],
+    ),
+  )
 
 const compiled = new WeakMap<PackageStructure, Map<string, CompiledAuthoredPackage>>()
 
@@ -45,22 +78,20 @@ export const compileAuthoredPackage = (
 function compile(
   pkg: PackageStructure,
   namespacePrefix: string,
-  { parser, syntax }: AuthoredCode,
+  { parser, syntax, unreadableTexts }: AuthoredCode,
 ): CompiledAuthoredPackage {
-  const context = templateContext(pkg, namespacePrefix)
   const documents: AuthoredDocument[] = []
   const errors: TypedValidationError[] = []
-  const skippedOutputFileNames: string[] = []
-  for (const { outputFileName: fileName, templateSource } of pkg.codeTemplates) {
-    if (!fileName.endsWith('.cs')) {
-      skippedOutputFileNames.push(fileName)
-      continue
-    }
-    const rendered = renderAuthoredTemplate(templateSource, context, parser)
+  for (const { fileName, rendered } of renderTemplates(pkg, namespacePrefix, parser)) {
     if (rendered.kind === 'failure') {
       const { message, position } = rendered.error
       const facts = { fileName, message, line: position?.line }
       errors.push(generationRefusal('codegen.codeTemplateRenderFailed', facts, 'codeTemplates'))
+      continue
+    }
+    if (unreadableTexts.has(rendered.value)) {
+      const facts = { fileName, packageName: pkg.name }
+      errors.push(generationRefusal('codegen.csharpTooSlow', facts, 'codeTemplates'))
       continue
     }
     const file: GeneratedFile = {
@@ -73,7 +104,8 @@ function compile(
     if (facts.failure !== undefined) errors.push(unreadable(facts))
     documents.push({ file, facts })
   }
-  return { documents, errors, skippedOutputFileNames }
+  const outputFileNames = Array.from(pkg.codeTemplates, ({ outputFileName }) => outputFileName)
+  return { documents, errors, skippedOutputFileNames: outputFileNames.filter((name) => !name.endsWith('.cs')) }
 }
 
 /** No compiler could read it, whatever is defined. */

@@ -79,6 +79,7 @@ const CAUSES: Readonly<Record<GenerationCode, IsCause>> = {
   'codegen.assetFileNameConflict': ofPackage('assetFileNameConflict'),
   'codegen.codeTemplateRenderFailed': UNTOLD,
   'codegen.csharpSyntaxUnreadable': UNTOLD,
+  'codegen.csharpTooSlow': UNTOLD,
   'codegen.uiComponent.brokenReference': ({ family }) => family === 'uiComponent',
   'codegen.uiComponent.unwrittenRead': UNTOLD,
 }

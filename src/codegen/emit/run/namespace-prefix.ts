@@ -26,5 +26,6 @@ function isNamespace(namespacePrefix: string, syntax: CSharpSyntaxReader): boole
       declaration.childForFieldName('name')?.text === namespacePrefix
     )
   })
-  return read.kind === 'success' && read.value
+  // A reader that fails says nothing about the name.
+  return read.kind === 'success' ? read.value : read.error.kind === 'parser'
 }

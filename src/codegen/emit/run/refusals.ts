@@ -95,6 +95,7 @@ export type RefusalFacts = {
   // C# of packages
   readonly 'codegen.codeTemplateRenderFailed': InFile & { readonly message: string }
   readonly 'codegen.csharpSyntaxUnreadable': InFile
+  readonly 'codegen.csharpTooSlow': { readonly fileName: string; readonly packageName: string }
   // UI components
   readonly 'codegen.uiComponent.brokenReference': { readonly className: string }
   readonly 'codegen.uiComponent.unwrittenRead': OfType & { readonly propertyName: string }

@@ -86,6 +86,7 @@ const GENERATION: RefusalFacts = {
   'codegen.assetFileNameConflict': { typeName: 'Quest', fileName: 'a-b', rowIds: ['a b', 'a-b'] },
   'codegen.codeTemplateRenderFailed': { fileName: 'Quests.cs', message: 'unexpected token', line: 3 },
   'codegen.csharpSyntaxUnreadable': { fileName: 'Quests.cs' },
+  'codegen.csharpTooSlow': { fileName: 'Quests.cs', packageName: 'Season' },
   'codegen.uiComponent.brokenReference': { className: 'QuestPanel' },
   'codegen.uiComponent.unwrittenRead': { typeName: 'Quest', propertyName: 'reward' },
 }

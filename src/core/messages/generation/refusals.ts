@@ -153,6 +153,8 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
   ],
   'codegen.csharpSyntaxUnreadable': ['correctTemplate', (error) => ({ ...carried(FILE)(error), ...inLine(error) })],
 
+  'codegen.csharpTooSlow': ['simplifyOrDeletePackage', carried(FILE, { package: 'packageName' })],
+
   'codegen.uiComponent.brokenReference': ['correctComponent', carried({ component: 'className' })],
   'codegen.uiComponent.unwrittenRead': ['fillOrRemoveItem', carried(TYPE, { property: 'propertyName' })],
 }

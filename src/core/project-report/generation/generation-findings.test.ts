@@ -242,6 +242,7 @@ const paths = (member: string, idOfMember: string): ShortProject => ({
 const SAMPLES: Readonly<Record<GenerationCode, Sample | undefined>> = {
   'codegen.invalidNamespacePrefix': undefined,
   'codegen.failedUnexpectedly': undefined,
+  'codegen.csharpTooSlow': undefined,
   'codegen.delegatedActionBlocked': undefined,
   'codegen.rowCompositionUnresolved': undefined,
   'codegen.assetDeliveryInlineValueUnreadable': undefined,

@@ -11,6 +11,7 @@ export type ValidationCode =
   | 'codegen.codeTemplateRenderFailed'
   | 'codegen.compositeKeyMemberUnresolvable'
   | 'codegen.csharpSyntaxUnreadable'
+  | 'codegen.csharpTooSlow'
   | 'codegen.definitionFaulty'
   | 'codegen.delegatedActionBlocked'
   | 'codegen.dependencyClosureIncomplete'

@@ -17,7 +17,7 @@ export function CSharpGenerationProvider({ generation, children }: ProviderProps
 }
 
 /** The generator itself is fetched with its first run. */
-function generationWith({ syntax }: CSharpGeneration): ProjectGeneration {
+function generationWith({ syntax, readOnTrial }: CSharpGeneration): ProjectGeneration {
   let shown: { readonly tabId: string | null; readonly texts: RenderedTexts } | undefined
   return projectGeneration(async (project, tabId) => {
     const [{ generationRun, prepareGeneration }, { RenderedTexts }] = await Promise.all([
@@ -26,7 +26,7 @@ function generationWith({ syntax }: CSharpGeneration): ProjectGeneration {
     ])
     if (shown?.tabId !== tabId) shown = { tabId, texts: new RenderedTexts() }
     const { catalog } = useCatalogStore.getState()
-    return generationRun(await prepareGeneration({ project, catalog, syntax, texts: shown.texts }))
+    return generationRun(await prepareGeneration({ project, catalog, syntax, readOnTrial, texts: shown.texts }))
   })
 }
 
