@@ -13,9 +13,10 @@ import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#fixtures/cli-host.ts'
-import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
 import { errorAnswer } from '#test-backend/answers.ts'
 import { type Backend, startBackend } from '#test-backend/backend-server.ts'
 
@@ -254,25 +255,40 @@ test('a package with a new name goes on in its stack, but only when it is told t
   expect(backend.resourcesOf('Guilds')).toEqual(held)
 })
 
+async function warningsOf(packageId: string, dir = projectDir) {
+  const { status, out } = await sendPackage(packageId, dir, '--json')
+  const { diagnostics } = JSON.parse(out)
+  return { status, warnings: diagnostics.map(({ message }: { readonly message: string }) => message) }
+}
+
 test('what a new name costs the players is said', async () => {
-  const warningsOf = async () => {
-    const { status, out } = await sendPackage('guilds', projectDir, '--json')
-    const { diagnostics } = JSON.parse(out)
-    return { status, warnings: diagnostics.map(({ message }: { readonly message: string }) => message) }
-  }
-  expect(await warningsOf()).toEqual({ status: 0, warnings: [] })
-  expect(await warningsOf()).toEqual({ status: 0, warnings: [] })
+  expect(await warningsOf('guilds')).toEqual({ status: 0, warnings: [] })
+  expect(await warningsOf('guilds')).toEqual({ status: 0, warnings: [] })
   edit('guilds/master-data/md_guilds/resource.json', (text) => text.replace('"guilds"', '"clans"'))
-  expect(await warningsOf()).toEqual({
+  expect(await warningsOf('guilds')).toEqual({
     status: 0,
     warnings: [expect.stringMatching(/^KVX deletes from the stack Guilds .* players lose .*: .*Namespace__guilds/)],
   })
   edit('guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json', (text) =>
     text.replace('"friends"', '"pals"'),
   )
-  expect(await warningsOf()).toEqual({
+  expect(await warningsOf('guilds')).toEqual({
     status: 0,
     warnings: [expect.stringMatching(/: Guild__CurrentGuildMaster__clans › friends$/)],
+  })
+})
+
+test('whoever empties a table hears which rows go', async () => {
+  const { 'shop.Offer': _, ...others } = FIRST_ROWS
+  const gameOf = async (rows: ShortPackage['rows']) =>
+    forThisTest(await savedProjectFolder(await gameWithFeatures({ rows })))
+  expect(await warningsOf('shop', await gameOf(FIRST_ROWS))).toEqual({ status: 0, warnings: [] })
+  expect(await warningsOf('shop', await gameOf(others))).toEqual({
+    status: 0,
+    warnings: [
+      expect.stringMatching(/^shop: .* its master data is deleted from the backend\. Add rows\.$/),
+      expect.stringMatching(/^KVX deletes from the stack Shop .*: Exchange__CurrentRateMaster__shop › buy$/),
+    ],
   })
 })
 

@@ -38,8 +38,8 @@ const MAX_NAMED = 20
 /** What gets another name is another thing: whoever renames a namespace or a row must hear what happens to the old one. */
 function lossesOf(stackName: string, { items }: StackChangeSet): readonly CliDiagnostic[] {
   const deleted = items.flatMap(({ operation, resourceName, rows = [] }) => {
-    if (operation === 'delete') return resourceName
     const deletedRows = rows.filter((row) => row.operation === 'delete')
+    if (operation === 'delete' && deletedRows.length === 0) return resourceName
     return deletedRows.map(({ path }) => [resourceName, ...path].join(PLACE_SEPARATOR))
   })
   if (deleted.length === 0) return []

@@ -67,7 +67,7 @@ const changeSetItem = z.strictObject({
   resourceType: z.string(),
   /** Another stack that declares what this one is to create. The creation fails as long as it does. */
   heldBy: z.string().optional(),
-  /** What an update does to the rows of the resource; absent where that cannot be told. */
+  /** What becomes of the rows of master data whose namespace stays; absent where that cannot be told. */
   rows: z.array(changedRow).readonly().optional(),
 })
 

@@ -65,6 +65,20 @@ export function resourceIdentityOfName(resourceName: string): NamedResource | un
   return isOurs ? { service: lowerFirst(service), modelName, names } : undefined
 }
 
+/** Players have their data in namespaces. */
+export const isNamespace = ({ resourceType }: Pick<DeployResourceIdentity, 'resourceType'>): boolean =>
+  resourceType.endsWith(`::${NAMESPACE_MODEL}`)
+
+/** All rows of a namespace are one resource. */
+export const isMasterData = (identity: DeployResourceIdentity): boolean =>
+  resourceIdentityOfName(identity.resourceName)?.names.length === 1 && !isNamespace(identity)
+
+/** The same for all that stands inside one namespace. */
+export function namespaceKeyOf(resourceName: string): string {
+  const named = resourceIdentityOfName(resourceName)
+  return named === undefined ? resourceName : `${named.service}/${named.names[0]}`
+}
+
 type RegisteredResource = { readonly identity: DeployResourceIdentity; readonly resource: GeneratedResource }
 
 /** The resources of one template by their names. */

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type ChangeSetItem, STACK_OPERATIONS, type StackChangeSet } from '#core/contract/deploy-channels.ts'
 import { classifyStackStatus, DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { changedRowsOf } from '#core/deploy/template/changed-rows.ts'
+import { isMasterData, namespaceKeyOf } from '#core/deploy/template/resource-identities.ts'
 import { resourceTextsIn, resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { backendFailure } from '#host/backend/backend-failure.ts'
@@ -84,11 +85,15 @@ async function withHeldTemplate(
       ? []
       : [{ operation: 'delete', resourceName, resourceType }],
   )
-  const told = items.map((item) => {
+  const all = [...items, ...unseen]
+  const keptNamespaces = new Set(Array.from(nextTexts.keys(), namespaceKeyOf))
+  return all.map((item) => {
     const heldText = heldTexts.get(item.resourceName)
-    const nextText = nextTexts.get(item.resourceName)
-    const isKnown = item.operation === 'update' && heldText !== undefined && nextText !== undefined
+    // Rows that go with their namespace are not told one by one.
+    const isEmptied =
+      item.operation === 'delete' && isMasterData(item) && keptNamespaces.has(namespaceKeyOf(item.resourceName))
+    const nextText = isEmptied ? '' : nextTexts.get(item.resourceName)
+    const isKnown = item.operation !== 'create' && heldText !== undefined && nextText !== undefined
     return isKnown ? { ...item, rows: changedRowsOf(heldText, nextText) } : item
   })
-  return [...told, ...unseen]
 }

@@ -1,9 +1,9 @@
+import { isNamespace } from '#core/deploy/template/resource-identities.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployBlocker, DeployPlan, StackLoss } from '#ui/views/deploy/flow/deploy-plan.ts'
-import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { NameOfEntry } from './deploy-status.ts'
 import { changeText, namespaceName, type ResourceWords, resourceText } from './resource-names.ts'
 

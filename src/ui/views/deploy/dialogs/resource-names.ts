@@ -1,11 +1,11 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
-import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
+import { isNamespace, type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { useIsSimpleMode, useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
-import { isNamespace, type StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
+import type { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 
 export type ResourceWords = {
   readonly t: Translate

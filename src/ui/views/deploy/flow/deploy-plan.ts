@@ -1,9 +1,9 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
-import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
+import { isNamespace, namespaceKeyOf } from '#core/deploy/template/resource-identities.ts'
 import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
-import { isNamespace, type StackChange } from './stack-changes.ts'
+import type { StackChange } from './stack-changes.ts'
 import { exchangesOf, type HeldResource, heldResourcesOf, type ResourceMove, resourceMovesOf } from './stack-claims.ts'
 
 /** Why nothing is deployed yet. The first that applies is told. */
@@ -111,13 +111,8 @@ type OfResource = { readonly entry: DeployAllEntry; readonly item: ChangeSetItem
 
 /** Namespaces first. What stands inside a listed one is not named again. */
 function outermostOf<Listed extends OfResource>(listed: readonly Listed[]): readonly Listed[] {
-  const keyOf = ({ entry, item }: OfResource): string => `${entry.packageId} ${namespaceKeyOf(item)}`
+  const keyOf = ({ entry, item }: OfResource): string => `${entry.packageId} ${namespaceKeyOf(item.resourceName)}`
   const namespaces = listed.filter(({ item }) => isNamespace(item))
   const listedKeys = new Set(namespaces.map(keyOf))
   return [...namespaces, ...listed.filter((each) => !isNamespace(each.item) && !listedKeys.has(keyOf(each)))]
-}
-
-function namespaceKeyOf({ resourceName }: ChangeSetItem): string {
-  const named = resourceIdentityOfName(resourceName)
-  return named === undefined ? resourceName : `${named.service}/${named.names[0]}`
 }

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
@@ -49,7 +50,7 @@ const candidateOf = ({ id, name }: Package): StackCandidate => ({ packageId: id,
 
 function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOptional' | 'unlistedPackages'> {
   const { id: packageId, name: packageName } = built.pkg
-  const { sendPreparation: preparation } = prepareDeployTemplatePreview(built)
+  const preparation = withoutComparedLosses(prepareDeployTemplatePreview(built).sendPreparation)
   const isSent = preparation.kind === 'ready'
   return {
     packageId,
@@ -66,4 +67,17 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     changeSetState: { status: isSent ? 'idle' : 'skipped' },
     deployState: { status: isSent ? 'pending' : 'skipped' },
   }
+}
+
+/**
+ * What a namespace loses because its tables are empty is seen in the comparison, row by row. Where it never had any, nobody
+ * is asked to tick it.
+ */
+function withoutComparedLosses(preparation: DeployTemplatePreparation): DeployTemplatePreparation {
+  if (preparation.kind !== 'ready') return preparation
+  const { template } = preparation
+  const warnings = template.warnings.filter(({ kind }) => kind !== 'namespaceWithoutMasterData')
+  return warnings.length === template.warnings.length
+    ? preparation
+    : { ...preparation, template: { ...template, warnings } }
 }

@@ -1,13 +1,5 @@
 import type { ChangedRow, ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
-import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
-
-/** Players have their data in namespaces. */
-export const isNamespace = ({ resourceType }: Pick<ChangeSetItem, 'resourceType'>): boolean =>
-  resourceType.endsWith('::Namespace')
-
-/** All rows of a namespace are one resource. */
-const isMasterData = (item: ChangeSetItem): boolean =>
-  resourceIdentityOfName(item.resourceName)?.names.length === 1 && !isNamespace(item)
+import { isMasterData } from '#core/deploy/template/resource-identities.ts'
 
 /** One line of a comparison: a resource, or a row inside the master data of one. */
 export type StackChange = {
