@@ -18,6 +18,5 @@ export function referenceProblemOf(
   const target = registry.canonicalTypeForReference(targetTypeId, declaringPackageId)
   const identity = target && registry.identityForType(target)
   if (identity === undefined) return 'targetMissing'
-  if (registry.disabledCompositionOf(identity)) return 'targetDisabled'
-  return registry.canonicalNameForIdentity(identity) === undefined ? 'targetNotGenerated' : undefined
+  return registry.disabledCompositionOf(identity) ? 'targetDisabled' : undefined
 }

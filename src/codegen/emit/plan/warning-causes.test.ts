@@ -5,7 +5,13 @@ import type { BinderWarning } from '#core/validation/generated-code/binder-warni
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { gives } from '#fixtures/shop-resources.ts'
-import { bindingFromAbove, mountPathOf, type Stored, writtenInto } from '#fixtures/short-form/references.ts'
+import {
+  bindingFromAbove,
+  directSourceOf,
+  mountPathOf,
+  type Stored,
+  writtenInto,
+} from '#fixtures/short-form/references.ts'
 import { namedResource, type ShortMasterData, type ShortTransform } from '#fixtures/short-form/resources.ts'
 
 type Types = ShortPackage['types']
@@ -117,7 +123,7 @@ const roles = (
 })
 const OF_CLANS = { mount: 'Clan', bindings: { name: 'Clan.id' } }
 
-const completed = (more: Stored, others: readonly Stored[] = []): ShortProject => {
+const completed = (more: Stored, others: readonly Stored[] = [], model = 'quest/CompletedQuestList'): ShortProject => {
   const marks = { kind: 'arrayMembership', parameterName: 'completeQuestNames', targetKeyPropertyId: 'id' }
   return {
     game: {
@@ -137,7 +143,7 @@ const completed = (more: Stored, others: readonly Stored[] = []): ShortProject =
       },
       userData: {
         Completed: {
-          model: 'quest/CompletedQuestList',
+          model,
           master: 'Chapters',
           projectionBindings: [
             { ...marks, ...writtenInto('Quest', 'done'), ...more },
@@ -183,7 +189,7 @@ const DAILY = { fieldName: 'resetType', value: 'daily' }
 const gifts = (rewardsField: Stored, more: ShortProject = {}): ShortProject => ({
   game: {
     types: {
-      Gift: { properties: { count: 'int64' } },
+      Gift: { properties: { count: 'int64', boss: 'ref Gone' } },
       Player: { properties: { gifts: { type: 'inline Gift[]', bindingHint: 'userData' } } },
     },
     masterData: { Quests: namedResource('quest/Namespace', 'quests') },
@@ -194,7 +200,10 @@ const gifts = (rewardsField: Stored, more: ShortProject = {}): ShortProject => (
         bindings: { rewards: { ...writtenInto('Player', 'gifts'), ...rewardsField } },
       },
     },
-    transforms: { give: { parameters: { count: 'int64' }, outputs: [gives('static a', 'static 1')] } },
+    transforms: {
+      give: { parameters: { count: 'int64' }, outputs: [gives('static a', 'static 1')] },
+      giveNamed: { parameters: { item: 'string' }, outputs: [gives('item', 'static 1')] },
+    },
   },
   ...more,
 })
@@ -241,6 +250,18 @@ test.each<[string, ShortProject]>([
   ['loaderKeySourceUnresolved mountPathUnresolvable', named('Gone.code')],
   ['loaderKeySourceUnresolved parentProviderInvalid', named(bindingFromAbove('Gone', 'Item.code'))],
   [
+    'loaderKeySourceUnresolved parentMissing',
+    named({
+      kind: 'domainProperty',
+      source: {
+        ...directSourceOf('Item.code'),
+        scopes: [
+          { kind: 'dependencyResource', sourcePackageId: 'game', resourceKind: 'masterData', resourceId: 'md_Gone' },
+        ],
+      },
+    }),
+  ],
+  [
     'loaderKeySourceUnresolved refChainInvalid',
     named({
       kind: 'domainProperty',
@@ -261,6 +282,7 @@ test.each<[string, ShortProject]>([
   ],
 
   ['arrayMembershipUnwritten allStale', completed({ parameterName: 'questNames' })],
+  ['arrayMembershipUnwritten keysUnreachable', completed({ parameterName: 'targetUserIds' }, [], 'friend/Follow')],
   ['arrayMembershipUnwritten dropped', completed({}, [{ targetKeyPropertyId: 'prop_done' }])],
 
   ['embeddedElementListSkipped fixedHostKey', roles({ properties: { policy: 'string' } })],
@@ -295,6 +317,36 @@ test.each<[string, ShortProject]>([
       {},
       { model: 'guild/Namespace', mount: 'Role', bindings: { name: 'Role.policy' } },
     ),
+  ],
+
+  [
+    'embeddedElementListSkipped compositeIdentity',
+    {
+      game: {
+        types: {
+          Counter: {},
+          Scope: {
+            key: ['counter', 'reset'],
+            properties: { counter: inAssets('ref Counter'), reset: always('string'), hour: 'int32' },
+          },
+        },
+        masterData: {
+          Missions: namedResource('mission/Namespace', 'missions'),
+          Counters: {
+            model: 'mission/CounterModel',
+            parent: 'Missions',
+            mount: 'Counter',
+            bindings: { name: 'Counter.id' },
+          },
+          Scopes: {
+            model: 'mission/CounterScopeModel',
+            parent: 'Counters',
+            mount: 'Scope',
+            bindings: { scopeType: 'static resetTiming', resetType: 'Scope.reset', resetHour: 'Scope.hour' },
+          },
+        },
+      },
+    },
   ],
 
   ['elementProjectionSkipped noAncestor', element('quest/Progress', 'rewards', { fieldName: 'action', value: 'a' })],
@@ -410,6 +462,18 @@ test.each<[string, ShortProject]>([
       { kind: 'modelArrayDecode', fieldMappings: [{ fieldName: 'value', targetPropertyId: 'prop_count' }] },
       { event: { on: ['game'], overlays: { Gift: { of: 'game.Gift', properties: { more: always('string') } } } } },
     ),
+  ],
+  [
+    'refused unknownProperty',
+    gifts({
+      kind: 'transformDecode',
+      entries: [
+        {
+          target: { kind: 'selected', transformPackageId: 'game', transformId: 'at_giveNamed' },
+          arguments: [{ parameterName: 'item', source: { kind: 'domainProperty', propertyId: 'prop_boss' } }],
+        },
+      ],
+    }),
   ],
   [
     'refused notRestorable',

@@ -47,7 +47,7 @@ export const KEY_REFUSAL_CAUSES: Causes<KeyRefusalCause> = {
 export const LIST_REFUSAL_CAUSES: Causes<ListRefusalCause> = {
   requiredNotCovered: [undefined, 'fillFromPlayersOrOptional'],
   requiredAddedOutsideClosure: ['addedElsewhere', 'letBeOptionalIn'],
-  unknownProperty: ['propertyMissing', 'chooseOtherProperty'],
+  unknownProperty: ['typeWithoutClass', 'chooseOtherProperty'],
   notRestorable: [undefined, 'fillOtherwise'],
 }
 

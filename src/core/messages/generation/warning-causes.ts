@@ -91,7 +91,6 @@ export const CLASS_CAUSES: Causes<OfKind<'propertyWithoutClass'>['problem']> = {
   targetUnset: ['typeUnset', 'chooseType'],
   targetMissing: ['typeMissing', 'chooseOtherType'],
   targetDisabled: ['typeContested', 'correctType'],
-  targetNotGenerated: ['typeWithoutClass', 'correctType'],
   typeUnfinished: ['elementsWithoutProperties', 'addElementProperties'],
 }
 
