@@ -30,8 +30,10 @@ const toldLine = ({ file, line, severity, code, message }: Diagnostic) =>
 /** Writes the C# of the game into the folder, compiles it with the stand-ins and runs its program. */
 export async function playGame(game: Game, folder: string): Promise<PlayedGame> {
   const { checkCSharp, runCSharp } = await import('./compiler/csharp.ts')
-  const stubs = readdirSync(STUBS).filter((name) => game.sdk === undefined || name !== 'Sdk.cs')
-  const sources = [...writeGame(game, folder), ...stubs.map((name) => join(STUBS, name))]
+  const { sdk, uniTask = [] } = game
+  const replaced = [...(sdk ? ['Sdk.cs'] : []), ...(uniTask.length > 0 ? ['UniTask.cs'] : [])]
+  const stubs = readdirSync(STUBS).filter((name) => !replaced.includes(name))
+  const sources = [...writeGame(game, folder), ...stubs.map((name) => join(STUBS, name)), ...uniTask]
   const options = game.symbols && { symbols: game.symbols }
   if (game.program === undefined) {
     const refusals = await checkCSharp(sources, options)
