@@ -17,6 +17,7 @@ import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/pr
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
 import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { bagResources } from '#fixtures/shop-resources.ts'
 import { errorAnswer } from '#test-backend/answers.ts'
 import { type Backend, startBackend } from '#test-backend/backend-server.ts'
 
@@ -418,4 +419,11 @@ test('a misspelt action is sent, with a word on what was probably meant', async 
       /no action "KvxInventory:ConsumItem.*Change it to "KvxInventory:ConsumeItemSetByUserId"/,
     ),
   })
+})
+
+test('a note on a row stands there once, though two packages have it', async () => {
+  const a = { types: { Item: {} }, rows: { Item: { sword: {} } }, masterData: bagResources() }
+  const project = buildProject({ a, b: { on: ['a'], rows: { 'a.Item': { sword: {} } } } })
+  const { err } = await generate(forThisTest(await savedProjectFolder(project)))
+  expect(err.match(/is sent in place of the one in a/g)).toHaveLength(1)
 })

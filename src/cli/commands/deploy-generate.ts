@@ -72,11 +72,13 @@ function buildTemplates(deployed: ProjectToDeploy): Result<BuiltTemplates, CliFa
   const packagesWithout = entries.flatMap(({ packageId, preparation }) =>
     preparation.kind === 'noResources' ? [packageId] : [],
   )
-  const notes = entries.flatMap(({ packageId, preparation }) => {
+  const notesOfPackages = entries.flatMap(({ packageId, preparation }) => {
     const pkg = deployed.project.getPackage(packageId)
     const isBuilt = preparation.kind === 'ready' || preparation.kind === 'noResources'
     return pkg !== undefined && isBuilt ? templateNotes(pkg, preparation, deployed) : []
   })
+  // What is wrong with a row is a note on each package that sends it or has written it.
+  const notes = [...new Map(notesOfPackages.map((note) => [note.message, note])).values()]
   return Result.success({
     templates: entries.flatMap((entry) => {
       const { packageId, preparation } = entry
