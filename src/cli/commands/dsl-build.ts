@@ -31,9 +31,12 @@ import { readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { writeFileAtomically } from '#cli/frame/write-file-atomically.ts'
+import { lostPlacesBetween } from '#core/editing/domain-type/commands/lost-places.ts'
 import { type BuiltPackageRefusal, putBuiltPackage } from '#core/editing/packages/built-package.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
+import { createFindingNames } from '#core/messages/findings/finding-names.ts'
+import { lostPlaceText } from '#core/messages/packages/lost-places.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -145,11 +148,18 @@ async function planBuild(
     warnings: [
       ...restoreWarnings,
       ...warnings,
+      ...lostPlaceLines(project, edited),
       ...(leaving.length > 0
         ? [`Gone from ${pkg.id}, because the script does not have it: ${joinMessages(leaving)}`]
         : []),
     ].map((message) => ({ severity: 'warning', message })),
   })
+}
+
+/** Packages of the user follow a property that is called otherwise now; one that was added cannot. */
+const lostPlaceLines = (before: Project, after: Project): readonly string[] => {
+  const names = createFindingNames(translateEnglish, { isAdded: (id) => after.getPackage(id)?.isEditable === false })
+  return lostPlacesBetween(before, after).map((place) => lostPlaceText(translateEnglish, place, names))
 }
 
 /** The package with exactly the ids that the ledger records. */

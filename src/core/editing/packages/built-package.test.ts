@@ -36,6 +36,23 @@ test('a package that stands in the project keeps its name', () => {
   expect(put.getPackage(id)).toMatchObject({ name: 'Goods', version: '2.0.0' })
 })
 
+test('packages that replace or read a property by its name follow a script that calls it otherwise', () => {
+  const reads = (propertyName: string) => ({
+    type: 'int32',
+    requirement: { kind: 'conditional', condition: { kind: 'isSet', propertyName }, requiredWhenMet: false },
+  })
+  const goodsWith = (name: string): ShortPackage => ({
+    types: { Item: { properties: { [name]: { id: 'prop_k', type: 'int32' } } } },
+  })
+  const own = { k: { id: 'prop_own', type: 'int32' }, more: reads('k') }
+  const game: ShortPackage = { on: ['goods'], overlays: { Item: { of: 'goods.Item', properties: own } } }
+  const put = Result.unwrap(putBuiltPackage(buildProject({ goods: goodsWith('k'), game }), built(goodsWith('kk'))))
+  expect(put.getPackage(PackageId.trusted('game'))?.domainTypes.toArray()[0]?.declared.toArray()).toMatchObject([
+    { name: 'kk' },
+    { name: 'more', requirement: { condition: { propertyName: 'kk' } } },
+  ])
+})
+
 test.each<[string, ShortPackage, object]>([
   ['closes a circle', { on: ['game'] }, { kind: 'dependencyCycle' }],
   [

@@ -1,3 +1,4 @@
+import { withPropertiesThatCanFollow } from '#core/editing/domain-type/commands/follow-property-names.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
@@ -20,7 +21,8 @@ export type BuiltPackageRefusal =
 
 /**
  * Puts a package that a script has built into the project, in the place of the one with its id. That one keeps its name,
- * because its stack has it too. A package that says nothing new gives back the same project.
+ * because its stack has it too. Names of its properties are followed by the packages that build on it. A package that
+ * says nothing new gives back the same project.
  */
 export function putBuiltPackage(project: Project, built: Package): Result<Project, BuiltPackageRefusal> {
   const present = project.getPackage(built.id)
@@ -47,7 +49,8 @@ function replaced(project: Project, present: Package, built: Package): Result<Pr
   )
   if (named.kind === 'failure') return Result.failure(toApplicationError(named.error))
   if (storedTextOf(present) === storedTextOf(named.value)) return Result.success(project)
-  return Result.mapError(updateProjectPackage(project, built.id, named.value), toApplicationError)
+  const edited = Result.mapError(updateProjectPackage(project, built.id, named.value), toApplicationError)
+  return Result.map(edited, (after) => withPropertiesThatCanFollow({ before: project, after }))
 }
 
 /** One text for packages that have the same files: a script may list its things in any order. */
