@@ -172,7 +172,10 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
   },
   valuesOfAbsentMembers: ['removeOldValues', ({ members }) => ({ properties: members.map(({ key }) => key) })],
   valuesOfAbsentProperties: [
-    ({ removableProperties }) => (removableProperties.length === 0 ? 'restoreProperty' : 'removeOldValues'),
+    ({ removableProperties, rowType }) => {
+      if (removableProperties.length === 0) return 'restoreProperty'
+      return rowType === undefined ? 'removeOldValues' : 'removeOldValuesInTable'
+    },
     ({ properties }) => ({
       properties: properties.map(({ propertyName, propertyId }) => propertyName ?? propertyId),
     }),

@@ -41,6 +41,7 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
     'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
   requireFromAssets: 'In the file of the type, set its "bindingHint" to "assetDelivery", and require it.',
   removeOldValues: 'Correct the names in the files of the rows, or remove the old values.',
+  removeOldValuesInTable: 'Correct the names in the files of the rows, or remove the old values.',
   useIdOrDeleteRow: 'Change the ID to "{{id}}", delete the row, or make "singleEntry" false in the file of the type.',
   renameOneInType: 'Rename one of the two in the file of the type.',
 }

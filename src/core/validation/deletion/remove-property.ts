@@ -38,9 +38,9 @@ export function removePropertyFromPackage({
     Result.flatMap(edited, (next) => EditablePackage.updateDomainType(pkg, next)),
     (without) => {
       const inRecords = withoutMemberInRecords({ project, pkg: without, typeId }, [...(propertyPath ?? []), propertyId])
-      if (propertyPath === undefined) return withoutOldCells({ project, pkg: inRecords, typeId }, propertyId)
-      const [listId, ...further] = propertyPath
       const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+      if (propertyPath === undefined) return withoutOldCells({ project, pkg: inRecords, rowType }, propertyId)
+      const [listId, ...further] = propertyPath
       return withChangedValues(inRecords, rowType, listId, (list) =>
         withChangedMember(list, [...further, propertyId], () => undefined),
       )
@@ -49,6 +49,8 @@ export function removePropertyFromPackage({
 }
 
 type TypeOfPackage = Pick<PropertyToRemove, 'project' | 'pkg' | 'typeId'>
+
+type RowsOfPackage = Pick<PropertyToRemove, 'project' | 'pkg'> & { readonly rowType: PackageTypeKey }
 
 /** Rows of any type can hold records of this one. A member that another declaration still has stays. */
 function withoutMemberInRecords(
@@ -68,18 +70,14 @@ function withoutMemberInRecords(
 }
 
 /** Takes values out of the package's rows that no declaration reads any more, also out of the records in them. */
-export function withoutOldValues(type: TypeOfPackage): EditablePackage {
-  const pkg = withoutOldCells(type)
-  const { project } = requirePackageRevision(type.project, pkg)
-  const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: type.typeId })
-  return withoutAbsentRecordValues(pkg, rowType, project)
+export function withoutOldValues(rows: RowsOfPackage): EditablePackage {
+  const pkg = withoutOldCells(rows)
+  return withoutAbsentRecordValues(pkg, rows.rowType, requirePackageRevision(rows.project, pkg).project)
 }
 
 /** Only values of cells, and of one property if it is given. */
-function withoutOldCells({ project, pkg, typeId }: TypeOfPackage, propertyId?: PropertyId): EditablePackage {
-  const scope = requirePackageRevision(project, pkg)
-  const rowType = scope.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-  const absent = absentPropertyValuesOf(scope, rowType)
+function withoutOldCells({ project, pkg, rowType }: RowsOfPackage, propertyId?: PropertyId): EditablePackage {
+  const absent = absentPropertyValuesOf(requirePackageRevision(project, pkg), rowType)
   if (absent.kind === 'sourceUnresolved') return pkg
   return absent.removableProperties
     .filter((id) => propertyId === undefined || id === propertyId)

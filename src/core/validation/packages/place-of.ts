@@ -31,6 +31,9 @@ export function placeOf(finding: WordedFinding): FindingPlace {
   if (family === 'package' && source.kind === 'assetFileNameConflict' && inside) {
     return { subject, inside, rowType: source.type }
   }
+  if (family === 'typeIssue' && source.kind === 'valuesOfAbsentProperties' && source.rowType) {
+    return { subject, rowType: source.rowType }
+  }
   const unhosted = family === 'package' && source.kind === 'unhostedRow' ? source.row : undefined
   const hasTable = unhosted && !WITHOUT_TABLE.has(unhosted.issue.kind)
   return { subject, ...(inside && { inside }), ...(hasTable && { rowType: unhosted.type }) }

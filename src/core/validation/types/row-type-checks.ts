@@ -87,7 +87,8 @@ const absentValueFaults = (bound: ProjectPackage): readonly Fault[] =>
     if (properties.length === 0) return inRecords
     const isRefused = issue.removableProperties.length > 0 && rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
     const tier = isRefused ? 'error' : 'warning'
-    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties } }, ...inRecords]
+    const source = { ...issue, properties, ...rowTypeBeside(subject, type) }
+    return [{ family: 'typeIssue', subject, tier, source }, ...inRecords]
   })
 
 /** In records they only lie there: the game gets those that are described. */
@@ -98,6 +99,9 @@ function absentRecordFaults(bound: ProjectPackage, type: PackageTypeKey, subject
   }))
   if (properties.length === 0) return []
   const removableProperties = properties.map(({ propertyId }) => propertyId)
-  const source = { kind: 'valuesOfAbsentProperties', properties, removableProperties, deployViewKnown: true } as const
-  return [{ family: 'typeIssue', subject, tier: 'warning', source }]
+  const issue = { kind: 'valuesOfAbsentProperties', properties, removableProperties, deployViewKnown: true } as const
+  return [{ family: 'typeIssue', subject, tier: 'warning', source: { ...issue, ...rowTypeBeside(subject, type) } }]
 }
+
+const rowTypeBeside = (subject: ProblemSubject, rowType: PackageTypeKey) =>
+  subject.kind === 'domainType' ? {} : { rowType }

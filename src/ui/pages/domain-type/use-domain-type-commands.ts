@@ -31,6 +31,7 @@ import { setDomainTypeSortInProject } from '#core/editing/domain-type/commands/s
 import { type Language, languageOf } from '#core/messages/language.ts'
 import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { useLanguage } from '#ui/kit/use-translate.ts'
@@ -76,7 +77,7 @@ function commandsOf(packageId: PackageId, language: Language, tellRemainingIds: 
       run(removeDelegatedActionInPackage({ typeId, stableKey })),
     updateActionPropertyTransforms: (typeId: DomainTypeId, transforms: readonly ActionPropertyTransformChange[]) =>
       tell(updateActionPropertyTransformsInPackage({ typeId, transforms })),
-    removeOldValues: (typeId: DomainTypeId) => run(removeOldValuesInPackage(typeId)),
+    removeOldValues: (type: PackageTypeKey) => run(removeOldValuesInPackage(type)),
     renameInheritedProperty: (typeId: DomainTypeId, sourcePropertyId: PropertyId, localName: string | null) =>
       run(renameInheritedPropertyInPackage({ typeId, sourcePropertyId, localName })),
   }

@@ -19,6 +19,7 @@ import { isEmptyLine } from './rows/empty-line.ts'
 import { EmptyRows } from './rows/empty-rows.tsx'
 import { FilterField } from './rows/filter-field.tsx'
 import { IdleChanges } from './rows/idle-changes.tsx'
+import { OldValuesOfRows } from './rows/old-values-of-rows.tsx'
 import { isFiltering } from './rows/row-filter.ts'
 import { RowLegend } from './rows/row-legend.tsx'
 import { buildRowMenuItems } from './rows/row-menu.ts'
@@ -122,6 +123,7 @@ export function RowsPage({ editPkg, context, ensure, banner, header }: RowsPageP
       {banner}
       <RowLegend table={table} isSimple={header !== undefined} />
       <IdleChanges table={table} edits={edits} />
+      <OldValuesOfRows table={table} />
       <div className="relative flex min-h-0 flex-1">
         <main
           ref={place}

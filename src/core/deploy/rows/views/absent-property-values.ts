@@ -26,6 +26,8 @@ export type AbsentPropertyValuesIssue = {
   /** Those whose values nobody reads, so that they can be dropped. */
   readonly removableProperties: readonly PropertyId[]
   readonly deployViewKnown: boolean
+  /** The type of these rows, where the package declares nothing of it: then their table has the values, and no page of a type. */
+  readonly rowType?: PackageTypeKey
 }
 
 type TypeScope = Pick<PackageReadScope, 'project' | 'pkg'>

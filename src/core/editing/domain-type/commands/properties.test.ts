@@ -285,9 +285,13 @@ test('values of properties that a file has lost are taken out of the rows', () =
       types: { Item: { properties: { price: 'int32' } } },
       rows: { Item: { sword: { price: 5, cost: 3, old: 'x' } } },
     },
+    // Declares nothing of the type.
+    event: { on: ['game'], changes: { 'game.Item': { sword: { price: 7, old: 'y' } } } },
   })
-  const [pkg] = afterPackageCommands(lost, 'game', removeOldValuesInPackage(typeId))
-  expect(pkg && packageToSnapshotDto(pkg).authoredInstances[0]?.values).toEqual({ prop_price: 5 })
+  const remove = removeOldValuesInPackage({ packageId: PackageId.trusted('game'), domainTypeId: typeId })
+  const cleaned = afterPackageCommands(afterPackageCommands(lost, 'game', remove), 'event', remove)
+  expect(storedRows(cleaned, 'game')).toEqual({ sword: { price: 5 } })
+  expect(storedRows(cleaned, 'event')).toEqual({ 'change of sword': { price: 7 } })
 })
 
 describe('properties of list elements', () => {

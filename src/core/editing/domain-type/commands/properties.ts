@@ -271,10 +271,10 @@ export const removePropertyInPackage =
 
 /** Values of properties that no declaration has any more keep the rows of the type from being sent. */
 export const removeOldValuesInPackage =
-  (typeId: DomainTypeId): DomainTypeCommand =>
+  (type: PackageTypeKey): DomainTypeCommand =>
   ({ pkg, project }) =>
     Result.map(requireEditable(pkg), (editable) => ({
-      edit: withoutOldValues({ project, pkg: editable, typeId }),
+      edit: withoutOldValues({ project, pkg: editable, rowType: project.typeIndex.rowTypeOf(type) }),
       result: undefined,
     }))
 

@@ -13,6 +13,7 @@ import { removeOldValuesInPackage, removePropertyInPackage, updatePropertyInPack
 const base = PackageId.trusted('base')
 const typeId = DomainTypeId.trusted('dt_Look')
 const propertyId = PropertyId.trusted('prop_size')
+const gift = { packageId: PackageId.trusted('event'), domainTypeId: DomainTypeId.trusted('dt_Gift') }
 
 const asset = (type: string) => ({ type, bindingHint: 'assetDelivery' })
 const look = (size: unknown) => ({ prop_size: size, prop_name: 'a' })
@@ -77,7 +78,7 @@ test('a value in records goes along into another type, and goes with its propert
 
   const deleted = afterPackageCommands(before, 'base', removePropertyInPackage({ typeId, propertyId }))
   expect([valuesIn(deleted), told(deleted)]).toEqual([[[], ['3']], ['warning event prop_size']])
-  const cleaned = afterPackageCommands(deleted, 'event', removeOldValuesInPackage(DomainTypeId.trusted('dt_Gift')))
+  const cleaned = afterPackageCommands(deleted, 'event', removeOldValuesInPackage(gift))
   expect([valuesIn(cleaned), told(cleaned)]).toEqual([[[], []], []])
   const impact = analyzePropertyDeletionImpact({ project: before, catalog, packageId: base, typeId, propertyId })
   expect(impact).toMatchObject({ value: { inPackage: { rowCount: 1 }, dependents: [{ rowCount: 1 }] } })
