@@ -252,6 +252,32 @@ test('a package with hundreds of faults has so many lines as text, and all in a 
   expect(JSON.parse((await check(projectDir, '--json')).out).diagnostics).toHaveLength(1500)
 })
 
+test('a wrong choice in a hundred rows is one line, and a document names them all', async () => {
+  const rows = Array.from({ length: 100 }, (_, index) => [`offer${index}`, { how: 'gone' }])
+  const projectDir = await folderOf({
+    core: {
+      types: { Offer: { properties: { how: 'string' } } },
+      rows: { Offer: Object.fromEntries(rows) },
+      masterData: {
+        Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+        Offers: {
+          model: 'exchange/RateModel',
+          parent: 'Exchange',
+          mount: 'Offer',
+          bindings: { name: 'Offer.id', timingType: 'Offer.how', lockTime: 'static 60' },
+        },
+      },
+    },
+  })
+  const { err } = await check(projectDir)
+  expect(err.split('\n')).toEqual([
+    expect.stringMatching(/Offer › how: .*, and 95 more$/),
+    'The project has 100 errors',
+  ])
+  const [line, ...others] = JSON.parse((await check(projectDir, '--json')).out).diagnostics
+  expect([line.rows.length, others]).toEqual([100, []])
+})
+
 test('of a package that nobody can edit here the first line says how it is replaced', async () => {
   const properties = { size: 'enum', rank: 'enum' }
   const pin: ProjectLockEntry = {
