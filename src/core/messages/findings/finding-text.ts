@@ -62,8 +62,10 @@ export function mendableText(
   names: FindingNames,
   argument?: string,
 ): FindingText {
-  // Rows are added in one's own packages, whichever has the type.
-  const isMendedHere = text.remedy === names.t('validation:remedy.addRows')
+  // Rows and choices are those of one's own packages, whichever has the type or the transform.
+  const isMendedHere = [names.t('validation:remedy.addRows'), names.t('validation:remedy.giveWord')].includes(
+    text.remedy ?? '',
+  )
   const remedy =
     (isMendedHere ? undefined : remedyFromOutside(place, names)) ??
     remedyForMisspelling(place, names, argument) ??

@@ -24,7 +24,11 @@ const namesOf = ({ propertyPath, text: name }: UnknownValue) => ({ property: pro
 const VALUES: WordingTable<'findings:fixedValue', UnknownValue, 'kind'> = {
   row: [remedyAt('chooseRow'), (value, names) => ({ place: placeOf(value, names), row: value.text })],
   choice: [remedyAt('chooseValue'), (value, names) => ({ place: placeOf(value, names), value: value.text })],
-  word: ['chooseValue', ({ parameter, text: value }) => ({ parameter, value })],
+  word: [
+    // The transforms of an added package may know more words than a game uses.
+    ({ subject }, names) => (names.isAdded(subject.packageId) ? 'giveWord' : 'chooseValue'),
+    ({ parameter, text: value }) => ({ parameter, value }),
+  ],
   incomparable: [
     'giveBackType',
     ({ propertyPath, name, text: value }) => ({ property: propertyPath.at(-1)?.propertyName, name, value }),
