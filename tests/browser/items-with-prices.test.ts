@@ -150,7 +150,10 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await savedMark(page).waitFor()
     await goTo(page, page.getByTestId('page-back'), 'Shift+Tab')
     await press('Enter')
-    await page.getByTestId('package-findings').getByText('Nothing').waitFor()
+    // How many a player has stands in no property yet.
+    const findings = page.getByTestId('package-findings')
+    await findings.getByText('puts its values nowhere').waitFor()
+    await findings.getByText('1 warning', { exact: true }).waitFor()
     expect(sentItems(await sentTemplate(folder, 'game'))).toEqual(['50 gold', '1 shield', '100 gold', '1 sword'])
   })
 
