@@ -65,7 +65,6 @@ export function MappedValue({ mapping, field, path, onChange }: MappedValueProps
           value={mapping.value}
           onChange={(value) => onChange(withPlaceholderText(mapping, value))}
           commitOn="confirm"
-          compact
         />
       )
     case 'resourceKey':
@@ -86,7 +85,6 @@ export function MappedValue({ mapping, field, path, onChange }: MappedValueProps
           onChange={put}
           parameterName={field.name}
           commitOn="confirm"
-          compact
         />
       )
     }

@@ -31,7 +31,7 @@ export function ParameterValue({ type, declaringPackageId, value, ...props }: Pa
   const { isInvalid, describedBy } = useContext(FieldRowContext)
   const isRow = type.kind === 'ref' && (value === null || typeof value === 'string')
   if (!isRow || type.targetTypeId === undefined) {
-    return <PropertyValueEditor {...props} type={parameterSchemaType(type)} value={value} compact />
+    return <PropertyValueEditor {...props} type={parameterSchemaType(type)} value={value} />
   }
   const target = { packageId: pkg.id, declaringPackageId, targetTypeId: type.targetTypeId }
   return (

@@ -158,7 +158,6 @@ function ArgumentRows<Property extends PropertySource>(props: ArgumentRowsProps<
                 value={source.value}
                 onChange={(value) => onChange({ ...source, value: String(value ?? '') })}
                 commitOn={commitOn}
-                compact
               />
             )}
             {kind === 'domainProperty' && (

@@ -72,7 +72,6 @@ export function PartRow(props: PartRowProps) {
               type={type}
               value={part.kind === 'static' ? part.value : null}
               onChange={(value) => take(partOfValue(value))}
-              compact
             />
           )}
         </SourceField>

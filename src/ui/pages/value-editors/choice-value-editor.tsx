@@ -15,7 +15,7 @@ type ChoiceValueEditorProps = Omit<ValueEditorProps, 'type' | 'value' | 'onChang
 }
 
 export function ChoiceValueEditor(props: ChoiceValueEditorProps) {
-  const { id, label, choices, value, onChange, disabled = false, compact, placeholder, invalid, clearable } = props
+  const { id, label, choices, value, onChange, disabled = false, placeholder, invalid, clearable } = props
   const { parameterName, testId } = props
   const t = useTranslate()
   return (
@@ -26,7 +26,7 @@ export function ChoiceValueEditor(props: ChoiceValueEditorProps) {
           aria-label={id === undefined ? (label ?? parameterName) : label}
           aria-invalid={invalid || undefined}
           {...(testId !== undefined && { testId })}
-          {...(compact && { className: 'h-7!' })}
+          className="h-7!"
         >
           <SelectValue placeholder={placeholder ?? t('common:valueEditor.unset')} />
         </SelectTrigger>

@@ -126,7 +126,6 @@ function InnerModelPropertyRow({ property, value, onChange, disabled, commitOn }
           defaultExpanded={!isOptional}
           parameterName={name}
           testId={`value-editor-${name}`}
-          compact
         />
       )}
     </div>

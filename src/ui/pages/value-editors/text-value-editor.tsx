@@ -15,7 +15,7 @@ import { ClearValueButton } from './value-marks.tsx'
 
 /** A value that is typed. One that no field can show can only be taken away. */
 export function TextValueEditor(props: ValueEditorProps) {
-  const { id, label, type, value, onChange, disabled, compact, placeholder, invalid, clearable } = props
+  const { id, label, type, value, onChange, disabled, placeholder, invalid, clearable } = props
   const { commitOn = 'change', parameterName, testId } = props
   const name = label ?? parameterName
   const primitiveType = type.kind === 'primitive' ? type.primitiveType : 'string'
@@ -43,12 +43,7 @@ export function TextValueEditor(props: ValueEditorProps) {
       <HeldText refusal={refusal} invalid={invalid}>
         {(described) =>
           primitiveType === 'string' && !isSecret ? (
-            <TextArea
-              {...field}
-              {...described}
-              onEnter={fieldProps.onBlur}
-              className={classNames(compact && 'min-h-7 py-0.75!')}
-            />
+            <TextArea {...field} {...described} onEnter={fieldProps.onBlur} className="min-h-7 py-0.75!" />
           ) : (
             <Input
               {...field}
@@ -56,7 +51,7 @@ export function TextValueEditor(props: ValueEditorProps) {
               type={isSecret ? 'password' : 'text'}
               autoComplete="off"
               inputMode={inputModeOf(primitiveType)}
-              className={classNames(compact && 'h-7!')}
+              className={classNames('h-7!')}
             />
           )
         }

@@ -30,7 +30,7 @@ export function TimestampValueEditor(props: ValueEditorProps) {
 type TimestampPickerButtonProps = Omit<ValueEditorProps, 'value'> & { readonly value: string | undefined }
 
 function TimestampPickerButton(props: TimestampPickerButtonProps) {
-  const { id, label, value, onChange, disabled = false, compact, invalid, parameterName, testId } = props
+  const { id, label, value, onChange, disabled = false, invalid, parameterName, testId } = props
   const t = useTranslate()
   const [isOpen, setOpen] = useState(false)
   const [picked, setPicked] = useState<Date>()
@@ -53,7 +53,7 @@ function TimestampPickerButton(props: TimestampPickerButtonProps) {
           aria-label={id === undefined ? `${name}: ${shown}` : undefined}
           aria-invalid={invalid || undefined}
           data-testid={testId}
-          className={classNames(FIELD_CLASSES, 'flex items-center justify-between gap-2 text-left', compact && 'h-7!')}
+          className={classNames(FIELD_CLASSES, 'flex items-center justify-between gap-2 text-left', 'h-7!')}
         >
           <span className={classNames('truncate', value === undefined && 'text-muted')}>{shown}</span>
           <CalendarDays aria-hidden="true" className="size-4 shrink-0 text-muted" />

@@ -14,8 +14,6 @@ export type ValueEditorProps<Type = CatalogSchemaType> = {
   /** Null takes the value away. */
   readonly onChange: (value: StaticValue) => void
   readonly disabled?: boolean | undefined
-  /** For fields inside others. */
-  readonly compact?: boolean | undefined
   readonly placeholder?: string | undefined
   readonly invalid?: boolean | undefined
   readonly clearable?: boolean | undefined

@@ -211,7 +211,6 @@ function ActionParameterField(props: ActionParameterFieldProps) {
           defaultExpanded={isRequired}
           disabled={readOnly}
           invalid={isInvalid}
-          compact
         />
       )}
       <PaneFindings findings={findings} />

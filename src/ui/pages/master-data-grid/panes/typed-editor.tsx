@@ -58,7 +58,6 @@ const SingleValue = ({ type, findings, isElement = false, ...props }: SingleValu
     invalid={findings.some(({ severity }) => severity === 'error')}
     commitOn="confirm"
     clearable={!props.disabled && !isElement}
-    compact
   />
 )
 

@@ -98,7 +98,6 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
           onChange={(value) => onChange(staticValueBinding(path, value))}
           invalid={isInvalid}
           parameterName={name}
-          compact
         />
       )
     }

@@ -86,7 +86,6 @@ function LoaderValueRow({ editing, value }: KeysSectionProps & { value: LoaderVa
         value={present}
         onChange={(next) => put({ kind: 'static', parameterName: path, value: next })}
         disabled={!isEditable}
-        compact
       />
     </FieldRow>
   )
@@ -236,6 +235,6 @@ function FixedKey({ type, service, value, onChange }: FixedKeyProps) {
       onChange={(name) => onChange(name ?? '')}
     />
   ) : (
-    <PropertyValueEditor label={label} type={type} value={value} onChange={onChange} compact />
+    <PropertyValueEditor label={label} type={type} value={value} onChange={onChange} />
   )
 }
