@@ -3,7 +3,6 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
 import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import { classNames } from '#ui/kit/class-names.ts'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { TextArea } from '#ui/kit/fields/text-area.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
@@ -51,7 +50,7 @@ export function TextValueEditor(props: ValueEditorProps) {
               type={isSecret ? 'password' : 'text'}
               autoComplete="off"
               inputMode={inputModeOf(primitiveType)}
-              className={classNames('h-7!')}
+              className="h-7!"
             />
           )
         }

@@ -53,7 +53,7 @@ function TimestampPickerButton(props: TimestampPickerButtonProps) {
           aria-label={id === undefined ? `${name}: ${shown}` : undefined}
           aria-invalid={invalid || undefined}
           data-testid={testId}
-          className={classNames(FIELD_CLASSES, 'flex items-center justify-between gap-2 text-left', 'h-7!')}
+          className={classNames(FIELD_CLASSES, 'flex h-7! items-center justify-between gap-2 text-left')}
         >
           <span className={classNames('truncate', value === undefined && 'text-muted')}>{shown}</span>
           <CalendarDays aria-hidden="true" className="size-4 shrink-0 text-muted" />
