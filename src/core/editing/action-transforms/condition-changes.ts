@@ -42,21 +42,23 @@ export function changeConditionOperator(
   return operator === condition.operator && changed.value === condition.value ? undefined : changed
 }
 
-/** The condition for a parameter that has another type now. Its value goes along where it can be read there. */
+/** The condition with a value that the parameter can have, if there is one. */
 function suitedTo(condition: TransformCondition, type: ParameterType): TransformCondition {
-  const { sourceParameter, operator } = condition
+  const { sourceParameter } = condition
   const value = convertedValue(condition.value, type)
   const isMismatch = TransformCondition.collectStructuralIssues({ sourceParameter, operator: 'eq', value }, type).some(
     ({ code }) => code === 'conditionValueMismatch',
   )
   return withMembers(condition, {
-    operator: operatorsFor(type).includes(operator) ? operator : 'eq',
     value: isMismatch && value !== null ? conditionOn({ name: sourceParameter, type }).value : value,
   })
 }
 
-/** The edited transform with conditions that suit their parameters. What did not do so before stays for its finding. */
-export function withSuitedConditions(edited: ActionTransform, before: ActionTransform): ActionTransform {
+/**
+ * The edited transform, whose conditions take the types of their parameters where their values can be read there. All
+ * else stays for its finding: any other comparison would ask for something that nobody has chosen.
+ */
+export function withConvertedConditions(edited: ActionTransform, before: ActionTransform): ActionTransform {
   const textIn = ({ parameters }: ActionTransform, { sourceParameter, operator, value }: TransformCondition) =>
     DomainFingerprint.canonicalize({ type: parameters.getByName(sourceParameter)?.type, operator, value })
   const known = new Set(
@@ -68,7 +70,9 @@ export function withSuitedConditions(edited: ActionTransform, before: ActionTran
     if (output.kind !== 'direct') return output
     const conditions = mapIfChanged(output.conditions, (condition) => {
       const type = edited.parameters.getByName(condition.sourceParameter)?.type
-      return type === undefined || known.has(textIn(edited, condition)) ? condition : suitedTo(condition, type)
+      return type === undefined || known.has(textIn(edited, condition))
+        ? condition
+        : withMembers(condition, { value: convertedValue(condition.value, type) })
     })
     return withMembers(output, { conditions })
   })

@@ -20,7 +20,7 @@ import { CoreError } from '#core/values/errors/core-error.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { withSuitedConditions } from './condition-changes.ts'
+import { withConvertedConditions } from './condition-changes.ts'
 
 type ParameterToRename = {
   readonly transformId: ActionTransformId
@@ -85,7 +85,7 @@ function changeWithCalls(
   const present = pkg.actionTransforms.get(transformId)
   if (present === undefined) return refused(CoreError.notFound('ActionTransform', transformId))
   if (!present.parameters.hasName(parameter)) return refused(CoreError.notFound('TransformParameter', parameter))
-  const changed = withSuitedConditions(changeTransform(present), present)
+  const changed = withConvertedConditions(changeTransform(present), present)
   const blockers = introducedTransformSaveBlockers(present, changed, collectTransformStructuralIssues(changed))
   if (blockers.length > 0) return refused({ kind: 'invalidActionTransformStructure', errors: blockers })
   let edited = project

@@ -116,13 +116,13 @@ test.each<[string, Parts, Parts, Parts, Parts]>([
 })
 
 test('the value of a condition goes along when its parameter gets another type, if it can be read there', () => {
-  const comparing = (type: string, value: unknown, operator = 'gte') => ({
+  const comparing = (type: string, value: unknown) => ({
     parameters: { count: type, bonus: 'int32' },
     outputs: [
       {
         ...a,
         conditions: [
-          { sourceParameter: 'count', operator, value },
+          { sourceParameter: 'count', operator: 'gte', value },
           { sourceParameter: 'bonus', operator: 'eq', value: 'old mistake' },
         ],
       },
@@ -131,9 +131,9 @@ test('the value of a condition goes along when its parameter gets another type, 
   const before = withParts(comparing('int32', 5))
   // In the last case somebody else has written another value meanwhile.
   for (const [type, present, expected] of [
-    ['string', before, comparing('string', '5', 'eq')],
-    ['bool', before, comparing('bool', true, 'eq')],
-    ['string', withParts(comparing('int32', 7)), comparing('string', '7', 'eq')],
+    ['string', before, comparing('string', '5')],
+    ['bool', before, comparing('bool', 5)],
+    ['string', withParts(comparing('int32', 7)), comparing('string', '7')],
   ] as const) {
     const edited = afterPackageCommands(present, 'game', edit(before, withParts(comparing(type, 5))))
     expect(transformOf(edited)).toEqual(transformOf(withParts(expected)))

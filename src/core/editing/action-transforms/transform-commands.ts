@@ -17,7 +17,7 @@ import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { convertedValue } from '#core/values/types/converted-value.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-import { withSuitedConditions } from './condition-changes.ts'
+import { withConvertedConditions } from './condition-changes.ts'
 import { rebaseTransform, type TransformEdit } from './rebase-transform.ts'
 
 type NewActionTransform = {
@@ -64,7 +64,7 @@ export const editActionTransform =
     if (present === undefined) {
       return Result.failure(toApplicationError(CoreError.notFound('ActionTransform', edit.base.id)))
     }
-    const next = withSuitedConditions(rebaseTransform(edit, present), present)
+    const next = withConvertedConditions(rebaseTransform(edit, present), present)
     const blockers = introducedTransformSaveBlockers(present, next, collectTransformStructuralIssues(next))
     if (blockers.length > 0) {
       return Result.failure(toApplicationError({ kind: 'invalidActionTransformStructure', errors: blockers }))

@@ -86,7 +86,7 @@ function withCondition(sample: Sample, { operator: kind, ...compared }: Comparis
 }
 
 /** A price is asked, or not, by the same value. */
-const withPrice = (sample: Sample, comparison: Comparison, name: string): ShortPackage => ({
+const withPrice = (sample: Sample, comparison: Comparison, name: string, word = 'Offer.read'): ShortPackage => ({
   types: { Rarity: {}, Colour: {}, Offer: { properties: { read: sample.type, note: 'string' } } },
   rows: { ...WHERE_WORDS_ARE, Offer: rowsOf(sample) },
   transforms: {
@@ -96,8 +96,11 @@ const withPrice = (sample: Sample, comparison: Comparison, name: string): ShortP
       outputs: [{ ...takes('static gold', 'static 5'), conditions: [{ sourceParameter: 'word', ...comparison }] }],
     },
   },
-  masterData: marketResources({ consumeActions: { transform: 'pay', arguments: { word: 'Offer.read' } } }),
+  masterData: marketResources({ consumeActions: { transform: 'pay', arguments: { word } } }),
 })
+
+const withFixedPrice = (sample: Sample, comparison: Comparison, name: string): ShortPackage =>
+  withPrice(sample, comparison, name, `static ${JSON.stringify(sample.cells[1])}`)
 
 type Change = PackageCommand<unknown, unknown>
 
@@ -149,6 +152,13 @@ test.each([
     place: 'the condition of a price, whose parameter it is,',
     names: ofParameters,
     gameWith: withPrice,
+    others: [],
+    change: changeParameter,
+  },
+  {
+    place: 'the condition of a price, whose parameter has a fixed value,',
+    names: ofParameters,
+    gameWith: withFixedPrice,
     others: [],
     change: changeParameter,
   },
