@@ -100,6 +100,12 @@ export type ConditionTest = 'isSet' | 'isNotSet' | ComparisonOperator
 /** A condition that one line shows. */
 export type ConditionLine = Exclude<UiCondition, { readonly kind: 'and' | 'or' | 'not' }>
 
+/** A line that asks about a value of the row, and not about a list of the row above. */
+export type ValueLine = Exclude<ConditionLine, { readonly kind: 'rowElement' }>
+
+export const withOperand = (line: ValueLine, side: 'lhs' | 'rhs', source: UiValueSource): ValueLine =>
+  line.kind === 'truthy' ? { ...line, source } : { ...line, [side]: source }
+
 /** Of a condition that one line shows, with or without a "not" around it. */
 export const testOf = (line: ConditionLine, isNegated: boolean): ConditionTest => {
   if (line.kind === 'comparison') return line.operator

@@ -21,8 +21,9 @@ const listPathsIn = (properties: readonly DomainTypeProperty[]): readonly (reado
     return [[id], ...listPathsIn(InlineElementSchema.effectiveProperties(schema).ordered).map((path) => [id, ...path])]
   })
 
-/** One component is enough for each target. */
-export function freeUiComponentTargets(bound: ProjectPackage): readonly UiComponentTarget[] {
+/** One component is enough for each target; one that is there may stay with its own. */
+export function freeUiComponentTargets(bound: ProjectPackage, own?: UiComponentTarget): readonly UiComponentTarget[] {
   const taken = new Set(bound.pkg.uiComponents.toArray().map(({ target }) => UiComponentTarget.key(target)))
+  if (own !== undefined) taken.delete(UiComponentTarget.key(own))
   return listUiComponentTargets(bound).filter((target) => !taken.has(UiComponentTarget.key(target)))
 }

@@ -1,7 +1,9 @@
+import { LANGUAGES } from '#core/messages/language.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { UiTemplateLabelItem, UiTemplateSource } from '#core/model/ui-components/component-item.ts'
 import { templateLabelPlaceholders, type UiLabelTemplate } from '#core/model/ui-components/template-label.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
+import { withItemFor } from '#core/values/collections/list-change.ts'
 
 /** In the order in which the texts have them. */
 export const placeholdersOf = (template: UiLabelTemplate): readonly string[] => [
@@ -11,6 +13,25 @@ export const placeholdersOf = (template: UiLabelTemplate): readonly string[] => 
     ]),
   ),
 ]
+
+export const inEachLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
+  typeof template === 'string' ? Object.fromEntries(LANGUAGES.map((language) => [language, template])) : template
+
+/** The English text, or the first one that is there. */
+export const inOneLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
+  typeof template === 'string'
+    ? template
+    : ([template.en, ...Object.values(template)].find((text) => text !== undefined && text !== '') ?? '')
+
+/** What stands in the text for a name. Without a value the name goes. */
+export const withTemplateSource = (
+  item: UiTemplateLabelItem,
+  key: string,
+  source: UiValueSource | undefined,
+): UiTemplateLabelItem => ({
+  ...item,
+  sources: withItemFor(item.sources, (each) => each.key === key, source && { key, source }),
+})
 
 /**
  * The item with another text and a value for each name in it. The name of a property gets that property; one that was only

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { reordered, withListChange } from './list-change.ts'
+import { reordered, withItemFor, withListChange } from './list-change.ts'
 
 test.each([
   ['nothing changed since', 'abc', 'cab', 'cab'],
@@ -19,4 +19,13 @@ test.each([
   ['others have another order', 'cba', 'abc', 'axbc', 'cbax'],
 ])('a change to a list that others have changed: %s', (_, now, before, after, expected) => {
   expect(withListChange([...now], { before: [...before], after: [...after] }).join('')).toBe(expected)
+})
+
+test.each([
+  ['in the place of what it stands for', 'abc', 'B', 'aBc'],
+  ['once for several', 'abcb', 'B', 'aBc'],
+  ['at the end when it is new', 'ac', 'B', 'acB'],
+  ['or goes', 'abc', undefined, 'ac'],
+])('an item stands %s', (_, list, item, expected) => {
+  expect(withItemFor([...list], (each) => each === 'b', item).join('')).toBe(expected)
 })

@@ -37,6 +37,17 @@ export function reordered<T>(items: readonly T[], order: readonly T[]): readonly
   )
 }
 
+/** The list with the item in the place of those that are meant, else at the end. Without an item these only go. */
+export function withItemFor<Item>(
+  list: readonly Item[],
+  isMeant: (item: Item) => boolean,
+  item: Item | undefined,
+): readonly Item[] {
+  const index = list.findIndex(isMeant)
+  const others = list.filter((each) => !isMeant(each))
+  return others.toSpliced(index < 0 ? others.length : index, 0, ...(item === undefined ? [] : [item]))
+}
+
 /** The items with those of another list for some fields. They stand where the field stood before, else behind all others. */
 export function withItemsOf<Item, Field>(
   items: Iterable<Item>,

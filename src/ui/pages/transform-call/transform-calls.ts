@@ -2,6 +2,7 @@ import type { ActionTransform } from '#core/model/action-transforms/action-trans
 import { type TransformInvocation, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { withItemFor } from '#core/values/collections/list-change.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
@@ -59,8 +60,6 @@ export function upsertArgument<Source>(
   parameterName: TransformParameterName,
   source: Source | undefined,
 ): CallWith<Source> {
-  const index = call.arguments.findIndex((argument) => argument.parameterName === parameterName)
-  const added = source === undefined ? [] : [{ parameterName, source }]
-  const at = index < 0 ? call.arguments.length : index
-  return { ...call, arguments: call.arguments.toSpliced(at, index < 0 ? 0 : 1, ...added) }
+  const argument = source === undefined ? undefined : { parameterName, source }
+  return { ...call, arguments: withItemFor(call.arguments, (each) => each.parameterName === parameterName, argument) }
 }

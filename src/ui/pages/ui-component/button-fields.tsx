@@ -2,6 +2,7 @@ import { Link } from 'react-router'
 import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import type { ActionParameter } from '#core/catalog/models/service-catalog.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { withArgument } from '#core/editing/ui-components/item-members.ts'
 import { propertiesOfferedTo } from '#core/editing/ui-components/property-choices.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
@@ -13,7 +14,6 @@ import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { uiButtonParameters } from '#core/validation/ui-components/button-parameters.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
-import { UnverifiedKvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -74,11 +74,7 @@ export function ButtonFields({ item }: { item: UiButtonActionItem }) {
   const change = (name: string, source: UiValueSource) =>
     editItem(
       item.id,
-      inButton((present) => {
-        const left = present.arguments.filter(({ parameterName }) => parameterName !== name)
-        const parameterName = UnverifiedKvxActionParameterName(name)
-        return { ...present, arguments: source.kind === 'unset' ? left : [...left, { parameterName, source }] }
-      }),
+      inButton((present) => withArgument(present, name, source)),
     )
   if (owner.actions.length === 0 && key === undefined) return <NoActions />
   return (

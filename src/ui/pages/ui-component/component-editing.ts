@@ -5,7 +5,6 @@ import { withProposedNames } from '#core/editing/ui-components/default-class-nam
 import { withItem } from '#core/editing/ui-components/item-changes.ts'
 import { type ComponentEdit, rebaseComponent } from '#core/editing/ui-components/rebase-component.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
-import { componentsOfTarget } from '#core/model/project/target-components.ts'
 import type { UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
 import type { UiComponentItem } from '#core/model/ui-components/component-item.ts'
 import type { UiComponentContext } from '#core/validation/ui-components/component-context.ts'
@@ -18,6 +17,7 @@ import { FieldEdits } from '#ui/pages/resource/field-edits.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+import { type OtherClasses, otherClassesOf } from './lost-classes.ts'
 
 type ComponentChange = (present: UiComponentDefinition) => UiComponentDefinition
 type ItemChange = (present: UiComponentItem) => UiComponentItem
@@ -50,9 +50,6 @@ export const useComponentReads = (): UiComponentContext =>
   useContext(ComponentReadsContext) ??
   invariantViolation('Invariant violation: an item is edited of a component that shows nothing')
 
-/** The names of packages that have components of the same target too, by the classes of these. */
-export type OtherClasses = ReadonlyMap<string, readonly string[]>
-
 export const OtherClassesContext = createContext<OtherClasses>(new Map())
 
 export function useShownComponent({ id, target }: UiComponentDefinition) {
@@ -62,22 +59,9 @@ export function useShownComponent({ id, target }: UiComponentDefinition) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: neither follows from the rows of the project
   return useMemo(() => {
     const bound = bindPackage(project, pkg)
-    const resolution = project.typeIndex.resolvedTypeInPackage(pkg, target.hostTypeId)
-    const others = resolution ? componentsOfTarget(project, resolution, target.propertyPath) : []
-    const classes = others
-      .filter(({ definition }) => definition.id !== id)
-      .flatMap(({ packageId, definition }) =>
-        Array.from(definition.items.values(), ({ componentClassName }) => ({ packageId, componentClassName })),
-      )
-    const packagesByClass = Map.groupBy(classes, ({ componentClassName }) => componentClassName)
     return {
       reads: Result.valueOrUndefined(uiComponentContextsOf({ bound, catalog }).of({ target })),
-      otherClasses: new Map(
-        Array.from(packagesByClass, ([className, found]): [string, readonly string[]] => [
-          className,
-          [...new Set(found.map(({ packageId }) => project.getPackage(packageId)?.name ?? packageId))],
-        ]),
-      ),
+      otherClasses: otherClassesOf(bound, { id, target }),
     }
   }, [structure, catalog, pkg.id, id, target])
 }

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { ownedModelNames } from '#codegen/binders/context/owned-models.ts'
 import { deleteUiComponent } from '#core/editing/ui-components/component-commands.ts'
 import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import { NameList } from '#core/messages/name-list.ts'
@@ -10,6 +9,7 @@ import { useDeletion } from '#ui/pages/deletion/use-deletion.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShownComponent } from './component-editing.ts'
+import { classPrefixOf, lostClassesOf } from './lost-classes.ts'
 
 /** Nothing else in the project needs a component, but scenes do. */
 export function DeleteUiComponentDialog({
@@ -45,13 +45,9 @@ export function DeleteUiComponentDialog({
   )
 }
 
-/** Scenes keep a class that a component of another package gives too. */
 function LostClasses({ definition }: { definition: UiComponentDefinition }) {
   const t = useTranslate()
   const { reads, otherClasses } = useShownComponent(definition)
-  const prefix = reads ? ownedModelNames(reads.owner.hostClassName, reads.owner.steps).modelName : ''
-  const classes = Array.from(definition.items.values(), ({ componentClassName }) => componentClassName)
-    .filter((name) => name !== '' && !otherClasses.has(name))
-    .map((name) => prefix + name)
+  const classes = lostClassesOf(definition.items.values(), { classPrefix: classPrefixOf(reads), otherClasses })
   return classes.length > 0 && <p>{t('pages:uiComponent.loseScenes', { names: NameList.format(t, classes) })}</p>
 }

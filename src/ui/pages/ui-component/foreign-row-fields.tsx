@@ -1,8 +1,9 @@
 import { createContext, useContext } from 'react'
+import { pickedSource, type RowPicks } from '#core/editing/ui-components/source-changes.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import { type UiForeignRowSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
+import type { UiForeignRowSource, UiValueSource } from '#core/model/ui-components/value-source.ts'
 import { UiSourcePolicy } from '#core/validation/ui-components/source-policy.ts'
 import { type DomainTypeId, DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -10,9 +11,6 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { referenceOptions } from '#ui/pages/master-data-grid/cells/ref-options.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { PropertyChoice, TypeChoice } from './type-and-property.tsx'
-
-/** Stored once all three are chosen. */
-export type RowPicks = Partial<Omit<UiForeignRowSource, 'kind'>>
 
 type RowPicksState = { readonly picks: RowPicks; readonly setPicks: (picks: RowPicks) => void }
 
@@ -51,12 +49,8 @@ export function ForeignRowFields({ source, onChange, defaultOpen }: ForeignRowFi
   }
   function pick(next: RowPicks): void {
     setPicks(next)
-    const { sourceDomainTypeId, rowId: row, propertyId: property } = next
-    const isWhole = sourceDomainTypeId !== undefined && row !== undefined && property !== undefined
-    const whole = isWhole
-      ? ({ kind: 'foreignRow', sourceDomainTypeId, rowId: row, propertyId: property } as const)
-      : UiValueSource.unset
-    if (isWhole || source !== undefined) onChange(whole)
+    const value = pickedSource(next)
+    if (value.kind !== 'unset' || source !== undefined) onChange(value)
   }
   return (
     <span data-wide className="grid min-w-0 flex-1 grid-cols-3 @max-[512px]/page:grid-cols-1">

@@ -1,4 +1,11 @@
 import type { ReactNode } from 'react'
+import {
+  type SourceMember,
+  withBand,
+  withDescription,
+  withFallback,
+  withSource,
+} from '#core/editing/ui-components/item-members.ts'
 import { propertiesOfferedTo } from '#core/editing/ui-components/property-choices.ts'
 import {
   type UiButtonActionItem,
@@ -81,13 +88,11 @@ function ItemFields({ item }: { item: UiComponentItem }): ReactNode {
   }
 }
 
-type MemberName = 'source' | 'current' | 'max' | 'min'
-
 type ItemSourceProps = {
   item: UiComponentItem
   slot: UiSourceSlot
   /** Where the item has it. */
-  name: MemberName
+  name: SourceMember
 }
 
 const TEXT = PropertyType.primitive('string')
@@ -100,8 +105,7 @@ function ItemSource({ item, slot, name }: ItemSourceProps) {
   const path = UiSlot.ofSource(slot)
   const label = t(`pages:uiComponent.field.${name}`)
   const isNumber = item.kind === 'gauge'
-  const change = (source: UiValueSource) =>
-    editItem(item.id, (present) => (name in present ? { ...present, [name]: source } : present))
+  const change = (source: UiValueSource) => editItem(item.id, (present) => withSource(present, name, source))
   return (
     <FieldRow
       field={{ scope: item.id, path }}
@@ -112,16 +116,7 @@ function ItemSource({ item, slot, name }: ItemSourceProps) {
       hasRowsInside={slot.source.kind === 'tableBand'}
       end={
         name === 'min' && isEditable && slot.source.kind !== 'unset' ? (
-          <RemoveButton
-            name={label}
-            onRemove={() =>
-              editItem(item.id, (present) => {
-                if (present.kind !== 'gauge') return present
-                const { min: _, ...rest } = present
-                return rest
-              })
-            }
-          />
+          <RemoveButton name={label} onRemove={() => change(UiValueSource.unset)} />
         ) : undefined
       }
     >
@@ -183,11 +178,8 @@ function BandRows({ item, name }: { item: UiGaugeItem; name: 'max' | 'min' }) {
   const { isEditable, editItem } = useComponentEditing()
   const band = item[name]
   if (band?.kind !== 'tableBand') return null
-  const change = (members: Partial<typeof band>) =>
-    editItem(item.id, (present) => {
-      const stored = present.kind === 'gauge' ? present[name] : undefined
-      return stored?.kind === 'tableBand' ? { ...present, [name]: { ...stored, ...members } } : present
-    })
+  const change = (members: Parameters<typeof withBand>[2]) =>
+    editItem(item.id, (present) => withBand(present, name, members))
   const positionLabel = t('pages:uiComponent.field.position')
   const edgeLabel = t('pages:uiComponent.field.edge')
   return (
@@ -236,10 +228,7 @@ function DescriptionField({ item }: { item: UiComponentItem }) {
   const { fieldProps } = useDraftField({
     value: item.description ?? '',
     commit(typed) {
-      const description = typed.trim()
-      editItem(item.id, ({ description: _, ...present }) =>
-        description === '' ? present : { ...present, description },
-      )
+      editItem(item.id, (present) => withDescription(present, typed))
       return undefined
     },
   })
@@ -267,7 +256,7 @@ function FallbackField({ item }: { item: FallbackItem }) {
   const { fieldProps } = useDraftField({
     value: stored ?? '',
     commit(text) {
-      editItem(item.id, (present) => ({ ...present, [member]: text === '' ? undefined : text }))
+      editItem(item.id, (present) => withFallback(present, text))
       return undefined
     },
   })

@@ -1,7 +1,8 @@
 import { useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
-import type { ConditionLine } from '#core/editing/ui-components/condition-changes.ts'
+import { type ConditionLine, type ValueLine, withOperand } from '#core/editing/ui-components/condition-changes.ts'
+import type { RowPicks } from '#core/editing/ui-components/source-changes.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { UiCondition } from '#core/model/ui-components/condition.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
@@ -19,7 +20,7 @@ import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useComponentReads } from './component-editing.ts'
-import { missingOf, type RowPicks, RowPicksContext } from './foreign-row-fields.tsx'
+import { missingOf, RowPicksContext } from './foreign-row-fields.tsx'
 import { SourceEditor } from './source-editor.tsx'
 
 type OperandFieldProps = {
@@ -78,8 +79,6 @@ export function OperandField({ field, label, line, side, onChange }: OperandFiel
 /** What somebody compares with is mostly a number or a word. */
 const VALUE_FIRST = UiSourcePolicy.operandKinds.toSorted((a, b) => Number(b === 'literal') - Number(a === 'literal'))
 
-type ValueLine = Exclude<ConditionLine, { readonly kind: 'rowElement' }>
-
 function ValueOperand({
   label,
   line,
@@ -104,7 +103,7 @@ function ValueOperand({
       kinds={side === 'lhs' ? UiSourcePolicy.operandKinds : VALUE_FIRST}
       properties={reads.owner.properties.ordered}
       literalType={typeOfOperand(other, reads)}
-      onChange={(next) => onChange(line.kind === 'truthy' ? { ...line, source: next } : { ...line, [side]: next })}
+      onChange={(next) => onChange(withOperand(line, side, next))}
       further={
         line.kind === 'truthy' && parentType !== undefined
           ? {

@@ -1,7 +1,7 @@
 import { useContext, useId } from 'react'
 import { Link } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
-import { listUiComponentTargets } from '#core/editing/ui-components/target-candidates.ts'
+import { freeUiComponentTargets } from '#core/editing/ui-components/target-candidates.ts'
 import { componentLabel } from '#core/messages/labels/component-labels.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
@@ -26,14 +26,7 @@ export function ShownTarget({ target }: { target: UiComponentTarget }) {
   const { targetOptions, isExtension } = useTypeOptions()
   const { findings } = useFieldFindings(TARGET_FIELD, false)
   const key = UiComponentTarget.key(target)
-  /** One component is enough for each, but this one may stay with its own. */
-  function choices() {
-    const taken = new Set(pkg.uiComponents.toArray().map((other) => UiComponentTarget.key(other.target)))
-    return listUiComponentTargets(bindPackage(project, pkg)).filter((choice) => {
-      const choiceKey = UiComponentTarget.key(choice)
-      return choiceKey === key || !taken.has(choiceKey)
-    })
-  }
+  const choices = () => freeUiComponentTargets(bindPackage(project, pkg), target)
   const show = (next: UiComponentTarget) => edit((present) => ({ ...present, target: next }))
   function choose(chosen: string) {
     if (isExtension(chosen, (hostTypeId) => show({ hostTypeId, propertyPath: [] }))) return

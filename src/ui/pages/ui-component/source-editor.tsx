@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { typeText } from '#core/editing/domain-type/views/property-type-text.ts'
+import { typedSource } from '#core/editing/ui-components/source-changes.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { UiValueSource } from '#core/model/ui-components/value-source.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -108,7 +108,7 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
           type={literalTypeOf(literalType)}
           declaringPackageId={pkg.id}
           value={source.kind === 'literal' ? source.value : null}
-          onChange={(value) => onChange(literalSource(value))}
+          onChange={(value) => onChange(typedSource(value))}
           commitOn="confirm"
           testId="literal-value"
         />
@@ -130,12 +130,6 @@ function SourceValue({ kind, wasChosen, ...props }: SourceEditorProps & { kind: 
         />
       )
   }
-}
-
-/** An emptied field is as if nothing was chosen. */
-function literalSource(value: StaticValue): UiValueSource {
-  const literal = value === null ? undefined : UiValueSource.literal(value)
-  return literal?.kind === 'success' ? literal.value : UiValueSource.unset
 }
 
 /** Texts in several languages are compared with one text, and lists with nothing. */

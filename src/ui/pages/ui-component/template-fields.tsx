@@ -1,4 +1,10 @@
-import { placeholdersOf, withTemplate } from '#core/editing/ui-components/template-changes.ts'
+import {
+  inEachLanguage,
+  inOneLanguage,
+  placeholdersOf,
+  withTemplate,
+  withTemplateSource,
+} from '#core/editing/ui-components/template-changes.ts'
 import { LANGUAGE_NAMES, LANGUAGES } from '#core/messages/language.ts'
 import type { UiComponentItem, UiTemplateLabelItem } from '#core/model/ui-components/component-item.ts'
 import { UiSlot } from '#core/model/ui-components/item-slots.ts'
@@ -38,12 +44,7 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
   const change = (key: string, source: UiValueSource | undefined) =>
     editItem(
       item.id,
-      inTemplate((present) => ({
-        ...present,
-        sources: source
-          ? [...present.sources.filter((one) => one.key !== key), { key, source }]
-          : present.sources.filter((one) => one.key !== key),
-      })),
+      inTemplate((present) => withTemplateSource(present, key, source)),
     )
   return (
     <>
@@ -108,14 +109,6 @@ export function TemplateFields({ item }: { item: UiTemplateLabelItem }) {
     </>
   )
 }
-
-const inEachLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
-  typeof template === 'string' ? Object.fromEntries(LANGUAGES.map((language) => [language, template])) : template
-
-const inOneLanguage = (template: UiLabelTemplate): UiLabelTemplate =>
-  typeof template === 'string'
-    ? template
-    : ([template.en, ...Object.values(template)].find((text) => text !== undefined && text !== '') ?? '')
 
 const languageName = (locale: string): string => {
   const known = LANGUAGES.find((language) => language === locale)
