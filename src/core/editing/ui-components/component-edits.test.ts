@@ -134,6 +134,8 @@ test('lists inside types can be shown, and each target needs but one component',
   const paths = listUiComponentTargets(bound).map(({ propertyPath }) => propertyPath.join())
   expect(paths).toEqual(['', 'prop_rewards', 'prop_rewards,prop_parts'])
   expect(freeUiComponentTargets(bound)).toHaveLength(2)
+  const own = bound.pkg.uiComponents.toArray()[0]?.target
+  expect(freeUiComponentTargets(bound, own)).toHaveLength(3)
   const { hostTypeId } = component().target
   const id = UiComponentDefinitionId.trusted('ui_new')
   const made = createUiComponent({ id, target: { hostTypeId, propertyPath: [] } })({
