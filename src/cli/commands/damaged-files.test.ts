@@ -35,9 +35,7 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
   [
     'a dependency',
     ['season/package.json', '"guilds": "*"', '"guild": "*"'],
-    [
-      'Season: The package has rows of the type "GuildKind", but does not depend on the package of this type. Let this package depend on "Guilds".',
-    ],
+    ['Season: The package "guild", on which this one depends, is not in the project. Change it to "guilds".'],
   ],
   [
     'a field of an action',
@@ -66,9 +64,7 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
   [
     'a property',
     ['goods/domain-types/dt_Item.json', '"name": "stack"', '"name": "position"'],
-    [
-      'Goods › Item.id (md_item) › sortValue: Two properties of the type "Item" are called "position". Rename one of the two in the file of the type.',
-    ],
+    ['Goods › Item › position: Two properties are called "position". Rename one of the two.'],
   ],
 ])(
   '%s that is misspelt in a file is told once, with what to write instead',

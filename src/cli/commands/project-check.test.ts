@@ -41,13 +41,15 @@ test('a new project is in order, and stays as it is', async () => {
   expect(filesIn(projectDir)).toEqual(files)
 })
 
-test('a missing package is told once, by the one that needs it', async () => {
+test('a missing package is told once, by the one that needs it, and so by what it stops', async () => {
   const projectDir = forThisTest(copySampleProject())
   rmSync(join(projectDir, 'packages/roles'), { recursive: true })
-  expect((await check(projectDir)).err.split('\n')).toEqual([
-    expect.stringMatching(/^\[error\] guilds: .* Add the package "roles", or delete the dependency\.$/),
-    'The project has 1 error',
-  ])
+  const line = expect.stringMatching(
+    /^ *\[error\] guilds: The package "roles", on which .* Add the package "roles", or /,
+  )
+  expect((await check(projectDir)).err.split('\n')).toEqual([line, 'The project has 1 error'])
+  const generated = await runCommand(['deploy', 'generate', '--dir', projectDir, '--out', join(projectDir, 'out')])
+  expect(generated.err.split('\n').slice(1)).toEqual([line])
 })
 
 const CLAN = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_clan.json'

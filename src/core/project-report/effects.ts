@@ -39,6 +39,8 @@ const stoppedPackages = new WeakChainCache<readonly PackageId[]>()
 export const packagesStoppedBy = (finding: Finding, scope: InProject): readonly PackageId[] =>
   cachedComputeWeakChain(stoppedPackages, [scope.project, scope.catalog, finding], '', () => {
     if (finding.tier !== 'error' || isOfCodeAlone(finding, scope)) return []
+    // Nothing is sent of a project that lacks a package.
+    if (lacksPackage(finding)) return Array.from(scope.project, ({ id }) => id)
     const refused = Array.from(scope.project).filter((pkg) => judgedFaults(pkg, scope).blocking.length > 0)
     const stopped = refused.filter((pkg) => refuses(finding, pkg, scope))
     // Rows may be sent by other packages, which have not come to them.
@@ -51,6 +53,9 @@ export const packagesStoppedBy = (finding: Finding, scope: InProject): readonly 
         : stopped
     return senders.map(({ id }) => id)
   })
+
+const lacksPackage = ({ family, source }: Finding): boolean =>
+  family === 'package' && source.kind === 'dependencyNotInProject'
 
 function judgedFaults(pkg: Package, { project, catalog }: InProject) {
   const built = { ...requirePackage(project, pkg.id), catalog }

@@ -81,7 +81,7 @@ test.each<[string, Case]>([
       load: [missing],
       total: 1,
       outcome: 'refused',
-      refusals: ['gap'],
+      refusals: ['fault'],
     },
   ],
   [

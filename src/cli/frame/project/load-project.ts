@@ -64,8 +64,11 @@ export async function loadProjectForCommand(
   if (loaded.kind === 'failure') return Result.failure(await loadFailure(projectDir, loaded.error.diagnostics))
   const { data } = loaded.value
   const diagnostics = loaded.value.diagnostics.map(withCliHint)
-  const incomplete = refuseIncomplete ? refuseIncompleteLoad(projectLabel(projectDir), diagnostics) : undefined
-  if (incomplete !== undefined) return Result.failure(incomplete)
+  if (refuseIncomplete && projectGapsOf(diagnostics).length > 0) {
+    const { withCheckedDependencies } = await import('./missing-packages.ts')
+    const told = withCheckedDependencies(diagnostics, { project: data.project, catalog })
+    return Result.failure(refuseIncompleteLoad(projectLabel(projectDir), told))
+  }
   const registry = createDirectPackageRegistry(handlers, signal)
   return Result.success({ catalog, repository, registry, projectId: id, data, diagnostics })
 }
@@ -91,9 +94,7 @@ async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[
   return CliFailure.operation('CLI_PROJECT_LOAD_FAILED', message, detailOf(diagnostics))
 }
 
-/** Nothing for a project of which nothing was reported. */
-function refuseIncompleteLoad(label: string, diagnostics: readonly Diagnostic[]): CliFailure | undefined {
-  if (projectGapsOf(diagnostics).length === 0) return undefined
+function refuseIncompleteLoad(label: string, diagnostics: readonly Diagnostic[]): CliFailure {
   const message =
     `Nothing was written: ${label} loaded with ${diagnostics.length} diagnostic(s), and generation refuses a project ` +
     'whose load reports any, warnings included. Fix each one below, then run the command again; project check lists ' +

@@ -10,6 +10,9 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   addBelow: 'Change the parent to one of these: {{parents}}.',
   addReference:
     'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
+  addPackageOrDeleteDependency:
+    'Add the package "{{package}}", or delete the dependency. If it is an npm package, write the dependency as ' +
+    '"npm:<package>@<range>".',
   bindNeededToAssets:
     'For those that it needs, set "bindingHint" of the property to "assetDelivery" in the file of the type.',
   bindToAssets: 'In the file of the type, set "bindingHint" of the property to "assetDelivery".',

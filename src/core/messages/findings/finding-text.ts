@@ -51,7 +51,7 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
       isEmptyField(finding) ? emptyFieldText(text, place, names) : text,
       place,
       names,
-      unknownArgumentOf(finding),
+      unknownNameOf(finding),
     )
   })
 
@@ -112,8 +112,11 @@ const wordFinding = <Family extends FindingFamily>(
   names: FindingNames,
 ): FindingText => FAMILIES[family](source, names)
 
-/** An argument that the called transform does not take. */
-export function unknownArgumentOf({ family, source }: WordedFinding): string | undefined {
+/** What the place alone does not tell: an argument that the called transform does not take, or a missing dependency. */
+export function unknownNameOf({ family, source }: WordedFinding): string | undefined {
+  if (family === 'package') {
+    return source.kind === 'dependencyNotInProject' ? source.source.dependency.packageId : undefined
+  }
   const issue = family === 'masterData' && source.kind === 'bindingError' ? source.issue : undefined
   const error = issue && 'transformError' in issue ? issue.transformError : undefined
   return error?.kind === 'argumentWithoutParameter' ? error.where.parameter : undefined

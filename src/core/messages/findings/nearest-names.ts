@@ -23,6 +23,8 @@ const MOST_SLIPS = 2
 
 /** What a name stands for tells how it can be changed. */
 type MeantKind =
+  /** On which another one depends. */
+  | 'package'
   | 'service'
   | 'model'
   | 'parent'
@@ -59,7 +61,8 @@ type NamingProject = { readonly structure: ProjectStructure; readonly catalog: C
 
 /**
  * What a resource or a transform probably means by a name that nothing has: people also write package files by hand.
- * Nothing when all that it names at the place exists. Only a finding knows which argument of a call is meant.
+ * Nothing when all that it names at the place exists. Only a finding knows which argument of a call is meant, or which
+ * dependency.
  */
 export function nearestNameAt(
   { subject, inside }: FindingPlace,
@@ -67,6 +70,7 @@ export function nearestNameAt(
   argument?: string,
 ): MeantName | undefined {
   const pkg = structure.get(subject.packageId)
+  if (subject.kind === 'package') return pkg && argument ? nearestDependency(argument, pkg, structure) : undefined
   if (subject.kind === 'actionTransform') {
     const transform = pkg?.actionTransforms.get(subject.actionTransformId)
     return transform && inside?.kind === 'output'
@@ -102,6 +106,18 @@ export function nearestNameAt(
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
   return misspeltId('type', mount.typeId, pkg.domainTypes)
 }
+
+/** Of those on which the package does not depend yet. */
+const nearestDependency = (
+  packageId: string,
+  { id, dependencies }: PackageStructure,
+  structure: ProjectStructure,
+): MeantName | undefined =>
+  misspeltId(
+    'package',
+    packageId,
+    Array.from(structure.values()).filter((other) => other.id !== id && !dependencies.has(other.id)),
+  )
 
 /** Also the only one that can hold the resource, whatever it is called, and whether it names another one or none. */
 function nearestParent(

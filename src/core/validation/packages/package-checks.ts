@@ -1,5 +1,6 @@
 import type { Package } from '#core/model/packages/package.ts'
 import { packageFileNameFault } from '#core/model/persistence/package-directory-name.ts'
+import type { MissingDependency } from '#core/model/project/dependency-facts.ts'
 import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
@@ -7,6 +8,7 @@ import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { dupKeyForMasterData, dupKeyForUserData } from '#core/rows/checks/resource-duplicates.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from './findings.ts'
 import type { PackageIssue } from './package-issues.ts'
 
@@ -16,15 +18,19 @@ const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
 export const packageFaults = ({ bound }: CheckedPackage): readonly Fault[] =>
   cachedComputeWeakChain(faultsOfPackages, [bound.project.structure], bound.pkg.id, () => {
     const issues = packageIssuesOf(bound)
-    return issues.length === 0
-      ? NO_FAULTS
-      : issues.map((source) => ({
-          family: 'package',
-          subject: { kind: 'package', packageId: bound.pkg.id },
-          tier: source.counted ? 'error' : 'warning',
-          source,
-        }))
+    return issues.length === 0 ? NO_FAULTS : issues.map((source) => faultOf(bound.pkg.id, source))
   })
+
+const faultOf = (packageId: PackageId, source: PackageIssue): Fault => ({
+  family: 'package',
+  subject: { kind: 'package', packageId },
+  tier: source.counted ? 'error' : 'warning',
+  source,
+})
+
+/** A package needs another one that the project lacks. */
+export const missingPackageFault = (source: MissingDependency): Fault =>
+  faultOf(source.dependentId, { kind: 'dependencyNotInProject', counted: true, source })
 
 const packageIssuesOf = ({ pkg, project }: ProjectPackage): readonly PackageIssue[] => [
   ...project.structure.dependencies.missingDependencies

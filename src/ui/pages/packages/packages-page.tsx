@@ -15,6 +15,7 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
 import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
 import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+import { reasonForMissing } from '#ui/shell/workspace/folder-condition.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
 import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
 import { useAdditions } from './add/use-additions.tsx'
@@ -188,7 +189,7 @@ function ProjectMissingPackages() {
   const { missingPackageIds, usersOf } = getUIProjectModel(project)
   if (missingPackageIds.length === 0) return null
   const missing = missingPackageIds.map((id) => {
-    const failure = tab.dependencyLoadFailures.find(({ packageId }) => packageId === id)
+    const failure = reasonForMissing(id, tab.dependencyLoadFailures)
     return { id, users: usersOf(id), reason: failure && wording.diagnostic(failure) }
   })
   return (

@@ -6,6 +6,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import { declaredRangesNotMet, type UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { reasonForMissing } from '#ui/shell/workspace/folder-condition.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 
 /** A dependency of the shown package, as its page lists it. */
@@ -40,7 +41,7 @@ export function dependencyRows(
     // A pin from elsewhere says nothing of what will be fetched.
     const isPinned = pin !== undefined && ProjectLockEntry.matchesRemoteSource(pin, source)
     const unmet = unmetRanges.find((range) => range.dependency.packageId === packageId)
-    const failure = dependencyLoadFailures.find((each) => each.packageId === packageId)
+    const failure = reasonForMissing(packageId, dependencyLoadFailures)
     // A package of the project itself is never replaced.
     const isFromElsewhere =
       installed !== undefined &&
