@@ -2,6 +2,7 @@ import { binderTargetKey } from '#codegen/binders/context/binder-target.ts'
 import type { SettledBinders } from '#codegen/binders/context/settled-binders.ts'
 import type { EvaluatedItem } from '#codegen/components/planning/definition.ts'
 import type { ShownModels } from '#codegen/components/planning/shown-models.ts'
+import { isSpecialFolder } from '#codegen/csharp-text/folder-names.ts'
 import { componentClass } from '#codegen/templates/components/component-parts.ts'
 import { itemPlaceOf } from '#core/validation/ui-components/component-fault.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
@@ -60,10 +61,12 @@ function taskOf(binders: SettledBinders, sharing: readonly ClassRequest[]): UiCo
     task: {
       template: 'uiComponent',
       // Classes of other types, and of their rows, can be called the same.
-      fileName: `UI/${record.typeName}/${componentClass(record)}.cs`,
+      fileName: `UI/${folderOf(record.typeName)}/${componentClass(record)}.cs`,
       owner: { kind: 'type', type: binder.type.owner, role: 'uiComponent', itemId: first.item.id },
       record,
     },
     modelReads: plannedModelReads(renderable.reads),
   }
 }
+
+const folderOf = (typeName: string): string => (isSpecialFolder(typeName) ? `${typeName}-type` : typeName)

@@ -58,6 +58,8 @@ test('scenes keep a component, whatever it is called, and whoever replaces it', 
   const second = extending([label('b', 'Title', 'second')])
   const projects: Readonly<Record<string, ShortProject>> = {
     'another type name': { game: hero([title], 'Champion') },
+    // Scripts below a folder "Editor" are not in the game.
+    'the name of a folder that means something': { game: hero([title], 'Editor') },
     'another class name': { game: hero([label('a', 'Headline', 'first')]) },
     'another package': { other: hero([title]) },
     'a package that extends the type': { 'a-first': second, game: hero([title]) },
@@ -68,6 +70,7 @@ test('scenes keep a component, whatever it is called, and whoever replaces it', 
   const shown = Object.entries(projects).map(([change, project]) => [change, classesIn(project).get(guid)])
   expect(Object.fromEntries(shown)).toEqual({
     'another type name': 'Champion/ChampionTitle.cs: first',
+    'the name of a folder that means something': 'Editor-type/EditorTitle.cs: first',
     'another class name': 'Hero/HeroHeadline.cs: first',
     'another package': 'Hero/HeroTitle.cs: first',
     'a package that extends the type': 'Hero/HeroTitle.cs: second',
