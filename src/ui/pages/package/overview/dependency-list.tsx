@@ -20,7 +20,7 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeleteDependencyDialog } from './delete-dependency-dialog.tsx'
 import { updateDependency } from './dependency-changes.ts'
 import { DependencyVersionDialog, ProjectDependencyDialog, ReinstallDialog } from './dependency-dialogs.tsx'
-import { type DependencyProblem, type DependencyRow, dependencyRows } from './dependency-rows.ts'
+import { type DependencyProblem, type DependencyRow, dependencyRows, usablePackages } from './dependency-rows.ts'
 import { ADD_DEPENDENCY, dependencyTestId, useDependenciesOpen } from './dependency-section.ts'
 
 type OpenDialog =
@@ -35,9 +35,7 @@ export function DependencyList() {
   const [isOpen, setIsOpen] = useDependenciesOpen(pkg.id)
   const { busy, run } = useExclusiveAsync()
   const close = () => setDialog(null)
-  const candidates = project.packages
-    .toArray()
-    .filter((other) => !pkg.dependencies.has(other.id) && !project.dependencyGraph.closureIncludes(other, pkg.id))
+  const candidates = usablePackages(project, pkg)
 
   const update = ({ packageId }: DependencyRow) =>
     run(packageId, async () => {

@@ -5,6 +5,7 @@ import type { RemotePackageLocator } from '#core/model/package-sources/remote-pa
 import type { Package } from '#core/model/packages/package.ts'
 import { declaredRangesNotMet, type UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { reasonForMissing } from '#ui/shell/workspace/folder-condition.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
@@ -27,6 +28,12 @@ export type DependencyProblem =
   /** With the reason, when somebody has tried to load it. */
   | { readonly kind: 'missing'; readonly failure: DependencyLoadFailure | undefined }
   | { readonly kind: 'outsideRange'; readonly unmet: UnmetRange }
+
+/** The other packages of the project that the shown one can use: two cannot use each other. */
+export const usablePackages = (project: Project, pkg: Package): readonly Package[] =>
+  project.packages
+    .toArray()
+    .filter((other) => !pkg.dependencies.has(other.id) && !project.dependencyGraph.closureIncludes(other, pkg.id))
 
 export function dependencyRows(
   pkg: Package,
