@@ -40,6 +40,7 @@ describe.skipIf(!canOpenPages())('the dialogs that delete something of a package
       await page.locator('[data-testid$=-confirm]:enabled, [data-testid^=confirm-]:enabled').click()
       // The page of what is gone gives way.
       await page.getByTestId('package-overview').waitFor()
+      expect(await page.getByTestId('toast-error').count()).toBe(0)
       return await stored()
     }
     const withoutType = await leftBy('types/dt_Item', {
