@@ -167,7 +167,8 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
       const { issue } = source
       // The backend may know more actions than the catalog: a deployment warns of them, and sends them.
       if (issue.code === 'unknownAction') return 'warning'
-      return issue.code === 'transformInvalid' && isOfCalledTransform(issue.transformError) ? 'warning' : 'error'
+      // The called transform tells it as an error.
+      return issue.code === 'transformInvalid' && isOfCalledTransform(issue.transformError) ? 'notice' : 'error'
     }
     case 'programPlacement':
     case 'bindingMountUnresolved':

@@ -1,0 +1,94 @@
+import type { DelegatedActionDiagnostic } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { ancestorsOf } from '#core/model/references/parent-ref.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { Fault } from './findings.ts'
+
+type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegatedActionUnresolved' }>['reason']
+
+/** Whether the error tells of the same mistake as another one, which is nearer to where it is mended. */
+export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: ProjectPackage): boolean =>
+  repeatsArgument(fault, errors) || isOfUnknownField(fault, errors) || isOfFaultyTarget(fault, errors, bound)
+
+/** The type whose rows the resource reads is gone. */
+export const lacksRows = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'mountPathUnresolved'
+
+export const lacksModel = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'bindingError' && source.issue.code === 'schemaUnresolved'
+
+const lacksKey = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'bindingError' && source.issue.code === 'keyBindingMissing'
+
+const lacksParent = ({ family }: Fault): boolean => family === 'resourceTree'
+
+/** An argument that is given twice is told at the argument. */
+function repeatsArgument({ family, subject, source }: Fault, errors: readonly Fault[]): boolean {
+  if (family !== 'masterData' || source.kind !== 'resourceStructure') return false
+  const { error } = source
+  const isOfArgument =
+    error.code === 'actionProgramIssue' &&
+    error.cause.code === 'actionTransformIssue' &&
+    error.cause.cause.code === 'duplicateTransformArgument'
+  return (
+    isOfArgument && errors.some((other) => isOf(subject, other) && callErrorOf(other)?.kind === 'duplicateArgument')
+  )
+}
+
+function callErrorOf({ family, source }: Fault): TransformValidationError | undefined {
+  if (family !== 'masterData' || source.kind !== 'bindingError') return undefined
+  return 'transformError' in source.issue ? source.issue.transformError : undefined
+}
+
+/** What a transform enters for a field that the action does not have. */
+function isOfUnknownField(fault: Fault, errors: readonly Fault[]): boolean {
+  const error = mappingErrorOf(fault)
+  return (
+    error !== undefined &&
+    error.kind !== 'unknownActionParameter' &&
+    errors.some((other) => {
+      const unknown = isOf(fault.subject, other) ? mappingErrorOf(other) : undefined
+      return (
+        unknown?.kind === 'unknownActionParameter' &&
+        unknown.where.outputIndex === error.where.outputIndex &&
+        unknown.where.requestParameter === error.where.requestParameter
+      )
+    })
+  )
+}
+
+type MappingError = Extract<TransformValidationError, { readonly where: { readonly kind: 'mapping' } }>
+
+function mappingErrorOf({ family, source }: Fault): MappingError | undefined {
+  const error = family === 'actionTransform' && source.kind === 'issue' ? source.issue.error : undefined
+  return error !== undefined && isOfMapping(error) ? error : undefined
+}
+
+const isOfMapping = (error: TransformValidationError): error is MappingError => error.where.kind === 'mapping'
+
+/** What is wrong with the resource of an action that a type offers, or with one above it. */
+const CAUSES: Partial<Record<ActionReason['kind'], (error: Fault) => boolean>> = {
+  TargetKeyUnresolvable: lacksKey,
+  TargetModelMismatch: lacksModel,
+  TargetModelNotInCatalog: lacksModel,
+  TargetNotMountingDomainType: lacksRows,
+  TargetParentChainBroken: lacksParent,
+}
+
+function isOfFaultyTarget({ family, source }: Fault, errors: readonly Fault[], { pkg }: ProjectPackage): boolean {
+  if (family !== 'typeIssue' || !('diagnostic' in source) || !('code' in source.diagnostic)) return false
+  const { diagnostic } = source
+  if (diagnostic.code !== 'delegatedActionUnresolved' || !('resourceId' in diagnostic.reason)) return false
+  const { kind, resourceId } = diagnostic.reason
+  const target = pkg.masterDataResources.toArray().find(({ id }) => id === resourceId)
+  const isCause = CAUSES[kind]
+  if (target === undefined || isCause === undefined) return false
+  const involved = new Set([target, ...ancestorsOf(pkg.masterDataResources, target).ancestors].map(({ id }) => id))
+  return errors.some(
+    (error) => error.subject.kind === 'masterDataResource' && involved.has(error.subject.resourceId) && isCause(error),
+  )
+}
+
+const isOf = (subject: ProblemSubject, other: Fault): boolean =>
+  ProblemSubject.toKeyString(subject) === ProblemSubject.toKeyString(other.subject)
