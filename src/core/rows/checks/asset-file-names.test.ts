@@ -52,6 +52,10 @@ test('elements of a list would share an asset, and name the way to their list', 
   ])
 })
 
+test('an accent that is typed as a sign of its own makes no other file', () => {
+  expect(assetFileNameOf('cafe\u0301')).toBe(assetFileNameOf('caf\u00e9'))
+})
+
 test('a row that is called like a device of Windows has an asset that can lie there', () => {
   expect(['LPT1', 'con', 'console'].map(assetFileNameOf)).toEqual(['lpt1_', 'con_', 'console'])
 })

@@ -44,9 +44,9 @@ export type AssetFileNameRefusal = {
 /** File systems take 255, also of the name with all endings. */
 const LONGEST_NAME_BYTES = 200
 
-/** Ids that differ only in letter case, or in signs that no file name holds, give one name. */
+/** Ids that differ only in letter case, in how accents are typed, or in signs that no file name holds, give one name. */
 export function assetFileNameOf(rowId: string): string {
-  const name = toSafeFileName(rowId)
+  const name = toSafeFileName(rowId.normalize('NFC'))
   // No letter takes more than three bytes for each of its code units.
   if (name.length * 3 > LONGEST_NAME_BYTES && new TextEncoder().encode(name).length > LONGEST_NAME_BYTES) {
     return `${Array.from(name).slice(0, 40).join('')}-${textHash(name).slice(0, 16)}`
