@@ -37,7 +37,7 @@ const stepsOf = (project: Project, { load, leftEmpty = [], records = new Map(), 
     ...game,
     leftEmpty: new Set(leftEmpty),
     deployment: { outcome, preflight, obstacles, publication },
-    unity: unity ?? { state: 'unlinked' },
+    unity: unity ?? { kind: 'noUnityProject' },
   }).map(({ state, fact }) => `${state}: ${fact === undefined ? '' : wordsOf(fact)}`)
 }
 
@@ -103,11 +103,11 @@ test('mistakes stand where the rows are, and all that follows waits for them', a
 test('published means that the game has what the project would send', async () => {
   const game = await gameWithFeatures({ rows: withItem({ bag: 'main' }) })
   const records = publishedAs(game)
-  const after = (project: Project, unity: SimpleGame['unity'] = { state: 'never' }) =>
+  const after = (project: Project, unity: SimpleGame['unity'] = { kind: 'neverUpdated' }) =>
     stepsOf(project, { records, unity }).slice(4)
   expect(after(game)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])
-  expect(after(game, { state: 'cannotSignIn' })).toEqual([`done: published ${AT}`, 'next: cannotSignIn'])
-  expect(after(game, { state: 'current', at: AT })).toEqual([`done: published ${AT}`, `done: updated ${AT}`])
+  expect(after(game, { kind: 'cannotSignIn' })).toEqual([`done: published ${AT}`, 'next: cannotSignIn'])
+  expect(after(game, { kind: 'updated', at: AT })).toEqual([`done: published ${AT}`, `done: updated ${AT}`])
   const renamed = await gameWithFeatures({ rows: withItem({ bag: 'main', name: { ...name, en: 'Longbow' } }) })
   expect(after(renamed)).toEqual([`done: published ${AT}`, 'next: neverUpdated'])
   const offers = { 'shop.Offer': { buy: { ...FIRST_ROWS['shop.Offer'].buy, priceCount: 60 } } }

@@ -5,9 +5,9 @@ import type { JudgedGame } from '#core/editing/simple-mode/simple-game.ts'
 import {
   type SimpleGame,
   type SimpleStep,
-  type SimpleUnity,
   simpleSteps,
   tablesOfGame,
+  type UnityFact,
 } from '#core/editing/simple-mode/simple-steps.ts'
 import { type SimpleTableGroup, visibleSimpleTableGroups } from '#core/editing/simple-mode/simple-tables.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -58,7 +58,7 @@ export function useSimpleGame(): ShownGame | undefined {
   const { unityProject } = updates
   const foundFile = unityProject?.kind === 'linked' ? unityProject.environmentFile : undefined
   const environmentFile = foundFile === null && target === undefined ? undefined : foundFile
-  const unity = useSimpleUnity(updates, records.unityUpdate, environmentFile)
+  const unity = useUnityFact(updates, records.unityUpdate, environmentFile)
   useFilledTables(groups, records)
   const judged = judgement?.judged
   const game = useMemo((): SimpleGame | undefined => {
@@ -115,11 +115,11 @@ function useFilledTables(groups: Groups | undefined, { leftEmpty }: ProjectPubli
 const QUIET_GENERATION_MS = 2000
 
 /** The files are only made where there is something to compare them with. */
-function useSimpleUnity(
+function useUnityFact(
   { unityProject }: FileUpdates,
   record: PublicationRecord | undefined,
   environmentFile: EnvironmentFile,
-): SimpleUnity {
+): UnityFact {
   const { tabId, project } = useProjectPage()
   const { project: generation } = useCSharpGeneration()
   const run = useStore(generation.last(tabId), ({ value }) => value)
@@ -132,15 +132,15 @@ function useSimpleUnity(
     const timer = setTimeout(() => void generation.start().catch(console.error), QUIET_GENERATION_MS)
     return () => clearTimeout(timer)
   }, [generation, project, isCompared, isMade])
-  return useMemo((): SimpleUnity => {
-    if (unityProject === undefined) return { state: 'unknown' }
-    if (unityProject.kind === 'unlinked') return { state: 'unlinked' }
-    if (unityProject.kind === 'unusable') return { state: 'refused' }
-    if (record === undefined) return { state: 'never' }
-    if (isMade && run?.outcome.kind === 'failure') return { state: 'refused' }
-    if (unityPublication === undefined) return { state: 'unknown' }
+  return useMemo((): UnityFact => {
+    if (unityProject === undefined) return { kind: 'checking' }
+    if (unityProject.kind === 'unlinked') return { kind: 'noUnityProject' }
+    if (unityProject.kind === 'unusable') return { kind: 'codeRefused' }
+    if (record === undefined) return { kind: 'neverUpdated' }
+    if (isMade && run?.outcome.kind === 'failure') return { kind: 'codeRefused' }
+    if (unityPublication === undefined) return { kind: 'checking' }
     const { at, revision } = record
-    if (revision !== unityPublication) return { state: 'outdated', at, packageIds: [] }
-    return environmentFile === null ? { state: 'cannotSignIn' } : { state: 'current', at }
+    if (revision !== unityPublication) return { kind: 'unityChangedSince', at }
+    return environmentFile === null ? { kind: 'cannotSignIn' } : { kind: 'updated', at }
   }, [unityProject, record, isMade, run, unityPublication, environmentFile])
 }

@@ -25,7 +25,7 @@ export function UnityProject({ shown, words }: BoxProps) {
         : undefined
   const { unityUpdate } = useSimpleOnboardingCompletion()
   // As the sidebar marks it, also where no update was tried yet.
-  const isRefused = useForecast('generation')?.forecast.outcome === 'refused' || game.unity.state === 'refused'
+  const isRefused = useForecast('generation')?.forecast.outcome === 'refused' || game.unity.kind === 'codeRefused'
   const warningCount = useWarningCount('generation')
   // Programmers have to look only for what is left once all tables are right.
   const wrongTable = tablesOfGame(game).find(({ key }) => mistakeCountOf(game, key) > 0)
