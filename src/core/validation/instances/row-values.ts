@@ -12,7 +12,7 @@ import { storedActionIssues } from '#core/transforms/requests/stored-actions.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
-import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
+import { type ActionPropertyKind, PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
 import type { ObjectPlan, RowPlan } from './row-plan.ts'
 
@@ -54,7 +54,7 @@ export function valueFindings(
     return [{ cause: { kind: 'assetValueUnwritable', rowPackageEditable: scope.rowPackageEditable } }]
   }
   const element = type.kind === 'list' ? type.elementType : type
-  if (!isActionType(element)) return SOUND
+  if (!PropertyType.isAction(element)) return SOUND
   if (!isStaticList(value)) return actionFindings(value, element.kind, scope)
   return value.flatMap((action, index) =>
     actionFindings(action, element.kind, scope).map((finding) => ({ ...finding, ...entryAt(index) })),
@@ -79,9 +79,6 @@ export function cellValueErrors(
     cause,
   }))
 }
-
-const isActionType = (type: { readonly kind: string }): type is { readonly kind: ActionPropertyKind } =>
-  type.kind === 'verifyAction' || type.kind === 'consumeAction' || type.kind === 'acquireAction'
 
 /** Of an action, or the name of one. */
 function actionFindings(

@@ -45,6 +45,14 @@ type ParameterElementType = Exclude<ElementType, InlinePropertyType>
 
 export type ActionCategory = 'verify' | 'consume' | 'acquire'
 
+const ACTION_CATEGORIES: ReadonlyMap<string, ActionCategory> = new Map(
+  Object.entries({
+    verifyAction: 'verify',
+    consumeAction: 'consume',
+    acquireAction: 'acquire',
+  } satisfies Record<ActionPropertyKind, ActionCategory>),
+)
+
 export const PropertyType = {
   primitive: (primitiveType: PrimitiveType): PrimitivePropertyType => ({ kind: 'primitive', primitiveType }),
 
@@ -117,7 +125,8 @@ export const PropertyType = {
   isScalar: (type: PropertyType): type is ScalarType =>
     type.kind === 'primitive' || type.kind === 'enum' || type.kind === 'ref',
 
-  isAction: (type: PropertyType): type is ActionPropertyType => PropertyType.actionCategory(type) !== undefined,
+  /** Also of a parameter or a field of the catalog. */
+  isAction: (type: { readonly kind: string }): type is ActionPropertyType => ACTION_CATEGORIES.has(type.kind),
 
   isBoolPrimitive: (type: PropertyType): boolean => type.kind === 'primitive' && type.primitiveType === 'bool',
 
@@ -131,18 +140,7 @@ export const PropertyType = {
   isZuqKeyCompatible: (type: PropertyType): boolean =>
     type.kind === 'ref' || (type.kind === 'primitive' && type.primitiveType === 'string'),
 
-  actionCategory(type: PropertyType | InlineElementType<unknown>): ActionCategory | undefined {
-    switch (type.kind) {
-      case 'verifyAction':
-        return 'verify'
-      case 'consumeAction':
-        return 'consume'
-      case 'acquireAction':
-        return 'acquire'
-      default:
-        return undefined
-    }
-  },
+  actionCategory: ({ kind }: { readonly kind: string }): ActionCategory | undefined => ACTION_CATEGORIES.get(kind),
 
   /** The domain type that a reference, or a list of references, points to; on request also that of inline records. */
   referencedTypeId(type: PropertyType, { includeInline }: { includeInline: boolean }): DomainTypeId | undefined {

@@ -47,7 +47,7 @@ type SchemaValueShape =
 
 export function classifySchemaValue(type: CatalogSchemaType, value: StaticValue | undefined): SchemaValueShape {
   const isSet = value !== null && value !== undefined
-  const category = actionCategoryOf(type)
+  const category = PropertyType.actionCategory(type)
   if (category !== undefined) {
     const action = actionLiteralOf(value)
     return action === undefined
@@ -62,7 +62,7 @@ export function classifySchemaValue(type: CatalogSchemaType, value: StaticValue 
   if (elementType === undefined) return { kind: 'scalar' }
   const list = isSet ? value : []
   if (!isStaticList(list)) return mismatchOf(type)
-  const elementCategory = actionCategoryOf(elementType)
+  const elementCategory = PropertyType.actionCategory(elementType)
   return elementCategory === undefined
     ? { kind: 'array', elementType, value: list, isSet }
     : { kind: 'actionList', category: elementCategory, value: list, isSet }
@@ -74,11 +74,6 @@ function actionLiteralOf(value: StaticValue | undefined): ActionLiteral | undefi
   if (!isActionLiteralValue(value)) return undefined
   return typeof value === 'string' ? { action: value, request: {} } : value
 }
-
-const actionCategoryOf = (type: CatalogSchemaType): ActionCategory | undefined =>
-  type.kind === 'verifyAction' || type.kind === 'consumeAction' || type.kind === 'acquireAction'
-    ? PropertyType.actionCategory(type)
-    : undefined
 
 function elementTypeOf(type: CatalogSchemaType): CatalogSchemaType | undefined {
   if (type.kind === 'array') return type.elementType

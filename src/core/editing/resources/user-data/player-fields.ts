@@ -4,7 +4,7 @@ import type { ZuqRefSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MembershipQuestion } from '#core/transforms/binding-checks/memberships/array-memberships.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import type { ActionCategory, ActionPropertyKind } from '#core/values/types/property-type.ts'
+import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 import { type DecodedList, decodedLists } from './decode-targets.ts'
 import { keyProjectionTargets } from './key-projections.ts'
 import { membershipTargets, type OfferedMembership } from './membership-targets.ts'
@@ -39,12 +39,6 @@ export type PlayerField<Kind extends keyof FieldChoices = keyof FieldChoices> = 
   } & FieldChoices[Each]
 }[Kind]
 
-const CATEGORIES: Partial<Record<string, ActionCategory>> = {
-  verifyAction: 'verify',
-  consumeAction: 'consume',
-  acquireAction: 'acquire',
-} satisfies Record<ActionPropertyKind, ActionCategory>
-
 /** In the order of the model, which the catalog must have. What the resource binds has no say in it. */
 export function playerFields(question: MembershipQuestion, model: ModelCatalog): readonly PlayerField[] {
   const { bound, catalog, resource } = question
@@ -77,7 +71,7 @@ export function playerFields(question: MembershipQuestion, model: ModelCatalog):
         }
       }
       case 'array': {
-        const category = CATEGORIES[type.elementType.kind]
+        const category = PropertyType.actionCategory(type.elementType)
         return category === undefined
           ? { ...place, kind: 'list', targets, memberships: membershipTargets(question, slot.name) }
           : { ...place, kind: 'actions', category, lists }

@@ -26,7 +26,7 @@ import {
 import { resolveActionProgramTargetShape } from '#core/transforms/requests/action-values.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
-import { type ActionCategory, type ActionPropertyKind, PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import { type BindingValidationOptions, type SampleValueCheck, validateSampleRowValues } from './sample-values.ts'
 
 type GradedProperty = {
@@ -194,16 +194,10 @@ function checkProgramTypes(
   const binding = DomainPropertyBinding.of(ACTION_PROGRAM_PATH, program.source)
   const shape = resolveActionProgramTargetShape(resource, catalog, actionProperty)
   const takesSeveral = actionProperty === undefined || shape.kind !== 'single'
-  return checkDomainPropertyType(binding, CatalogSchemaType.action(ACTION_KINDS[category]), {
+  return checkDomainPropertyType(binding, CatalogSchemaType.action(`${category}Action`), {
     options: takesSeveral ? readingElements(options) : options,
     fillsModelRow: false,
   })
-}
-
-const ACTION_KINDS: Readonly<Record<ActionCategory, ActionPropertyKind>> = {
-  verify: 'verifyAction',
-  consume: 'consumeAction',
-  acquire: 'acquireAction',
 }
 
 /** Where a list of actions goes, one action can go too. */

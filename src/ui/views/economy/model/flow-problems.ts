@@ -3,7 +3,7 @@ import { blockingCauseOfDeployReport } from '#core/deploy/template/blocking-caus
 import type { CheckedPackage, Fault } from '#core/validation/packages/findings.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
-import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import type { ConcernedRow, FlowProblem, ProblemCause } from './flow-graph.ts'
 
 /** Joins what several rows of a resource have in common. */
@@ -66,13 +66,7 @@ function isAboutActionField(source: Fault<'masterData'>['source']): boolean {
   const { incompatibility } = issue
   return (
     incompatibility.kind === 'kindMismatch' &&
-    ACTION_KINDS.has(incompatibility.expected) &&
-    ACTION_KINDS.has(incompatibility.actual)
+    PropertyType.isAction({ kind: incompatibility.expected }) &&
+    PropertyType.isAction({ kind: incompatibility.actual })
   )
 }
-
-const ACTION_KINDS: ReadonlySet<string> = new Set<ActionPropertyKind>([
-  'verifyAction',
-  'consumeAction',
-  'acquireAction',
-])
