@@ -25,7 +25,7 @@ export function CodegenPage() {
   const hasListColumn = useHasListColumn()
   const generation = useCodeGenerator()
   const updates = useFileUpdates()
-  if (!hasType(project)) return <NothingToGenerate />
+  if (firstWithCode(project) === undefined) return <NothingToGenerate />
   const exportAll = (
     <ExportAllButton
       label={t('pages:codegen.exportAll')}
@@ -73,8 +73,6 @@ const PackageList = ({ generation, updates }: ShownProps) => (
   </div>
 )
 
-const hasType = (project: Project): boolean => [...project].some(({ domainTypes }) => !domainTypes.isEmpty)
-
 function NothingToGenerate() {
   const t = useTranslate()
   return (
@@ -98,7 +96,7 @@ function ShownCode({ generation, updates }: ShownProps) {
   const params = useParams()
   const { project } = useProjectPage()
   const pkg =
-    params.packageId === undefined ? firstWithTypes(project) : project.getPackage(PackageId.trusted(params.packageId))
+    params.packageId === undefined ? firstWithCode(project) : project.getPackage(PackageId.trusted(params.packageId))
   if (pkg === undefined) {
     return (
       <CenteredStateCard
@@ -115,5 +113,7 @@ function ShownCode({ generation, updates }: ShownProps) {
   return <CodeView key={`${pkg.id}/${typeId}`} pkg={pkg} type={type} generation={generation} updates={updates} />
 }
 
-const firstWithTypes = (project: Project): Package | undefined =>
-  [...project].find(({ domainTypes }) => !domainTypes.isEmpty)
+/** Packages can bring C# of their own and no type. */
+const firstWithCode = (project: Project): Package | undefined =>
+  [...project].find(({ domainTypes }) => !domainTypes.isEmpty) ??
+  [...project].find(({ codeTemplates }) => codeTemplates.size > 0)

@@ -15,5 +15,5 @@ export function showAdditionWarnings(added: AddedWithWarnings): void {
 function Warnings({ warnings, broughtCode }: AddedWithWarnings) {
   const t = useTranslate()
   const details = [...broughtCode.map((one) => foreignCodeLine(one, t)), ...warningMessages(t, warnings)]
-  return <ErrorDetailList details={details} />
+  return details.length === 1 ? details[0] : <ErrorDetailList details={details} />
 }
