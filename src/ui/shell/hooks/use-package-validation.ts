@@ -50,25 +50,16 @@ export const usePackageValidation = (
 
 /** The same, for who can also say that a check has failed. A fault in one keeps nobody from the package itself. */
 export function useValidationAttempt(packageId: PackageId, { priority = false }: ValidationOptions = {}) {
-  const { tabId, project } = useProjectPage()
+  const { project } = useProjectPage()
   const [, setAttempt] = usePageState(`validation.attempt.${packageId}`, 0)
   const computation = useScheduledProjectPackageComputed(packageId, judge, {
     peek: judgementOf,
     quietPeriodMs: QUIET_PERIOD_MS,
     priority,
   })
-  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInTurns, {
-    peek: deployedJudgementOf,
-    quietPeriodMs: QUIET_DEPLOYMENT_MS,
-  })
+  const deployed = useDeployedJudgement(packageId)
   const [judgement] = [deployed, computation].flatMap((found) => (found?.status === 'done' ? [found.value] : []))
-  const details = judgement?.kind === 'done' ? judgement.details : undefined
-  const last = lastDetailsOf(tabId, packageId)
-  useEffect(() => {
-    if (details !== undefined) last.setState({ value: details })
-  }, [details, last])
-  const found = details ?? last.getState().value
-  const isCurrent = details !== undefined
+  const { details: found, isCurrent } = useLastDetails(packageId, judgement)
   const isDeploymentCurrent = deployed?.status === 'done'
   const { findings, isCurrent: isGenerationCurrent } = useGenerationFindings()
   const ofCode = findings.get(packageId)
@@ -94,18 +85,29 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
 
 /** For pages that judge their own part after each edit: what a package was told last with what only a build finds. */
 export function useDeployedReport(packageId: PackageId) {
-  const { tabId } = useProjectPage()
-  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployedInTurns, {
+  const deployed = useDeployedJudgement(packageId)
+  const { details: report, isCurrent } = useLastDetails(
+    packageId,
+    deployed?.status === 'done' ? deployed.value : undefined,
+  )
+  return { report, isCurrent }
+}
+
+const useDeployedJudgement = (packageId: PackageId) =>
+  useScheduledProjectPackageComputed(packageId, judgeDeployedInTurns, {
     peek: deployedJudgementOf,
     quietPeriodMs: QUIET_DEPLOYMENT_MS,
   })
-  const judgement = deployed?.status === 'done' ? deployed.value : undefined
+
+/** What the package was told last stays until a new judgement is done. */
+function useLastDetails(packageId: PackageId, judgement: Judgement | undefined) {
+  const { tabId } = useProjectPage()
   const details = judgement?.kind === 'done' ? judgement.details : undefined
   const last = lastDetailsOf(tabId, packageId)
   useEffect(() => {
     if (details !== undefined) last.setState({ value: details })
   }, [details, last])
-  return { report: details ?? last.getState().value, isCurrent: details !== undefined }
+  return { details: details ?? last.getState().value, isCurrent: details !== undefined }
 }
 
 const lastDetailsOf = (tabId: string | null, packageId: PackageId) =>

@@ -65,7 +65,9 @@ export const withPropertiesThatCanFollow = (revisions: Revisions): Project =>
 
 const stepsOfFollowing = (revisions: Revisions) =>
   followingDeclarations(revisions).flatMap((declaration) =>
-    [keepPlaces, followInConditions].map((follow) => (project: Project) => follow(project, declaration)),
+    [withKeptPlaces, withFollowingNames].map(
+      (follow) => (project: Project) => followedDeclaration(project, declaration, follow),
+    ),
   )
 
 /** What others build on goes first: the names in its extensions follow from it. */
@@ -122,31 +124,20 @@ export function declarationsOfChangedTypes({ before, after }: Revisions): readon
   return PackageTypeKey.distinct(changed).flatMap((type) => before.typeIndex.declarationsOfCanonicalType(type))
 }
 
-const resolvedIn = (project: Project, { pkg: { id }, domainType }: CanonicalDeclaration): ResolvedType | undefined => {
-  const pkg = project.getPackage(id)
-  return pkg && project.typeIndex.resolvedTypeInPackage(pkg, domainType.id)?.resolved
-}
-
-/** `declaration` is how it was before the edit, also below. */
-function keepPlaces(project: Project, declaration: CanonicalDeclaration): Result<Project, ApplicationError> {
-  const { pkg, domainType: before, resolution } = declaration
-  const present = project.getPackage(pkg.id)?.domainTypes.get(before.id)
-  const now = resolvedIn(project, declaration)
-  if (present === undefined || now === undefined) return Result.success(project)
-  return withType(project, pkg.id, withKeptPlaces(present, { before, was: resolution.resolved, now }))
-}
-
-function followInConditions(project: Project, declaration: CanonicalDeclaration): Result<Project, ApplicationError> {
-  const { pkg, domainType: before, resolution } = declaration
-  const present = project.getPackage(pkg.id)?.domainTypes.get(before.id)
-  const now = resolvedIn(project, declaration)
-  if (present === undefined || now === undefined) return Result.success(project)
-  const names = renamedProperties(resolution.resolved, now)
-  const declared = withFollowingConditions(present.declared, before.declared, names)
-  return withType(project, pkg.id, withMembers(present, { declared }))
-}
-
 type Resolutions = { readonly before: DomainType; readonly was: ResolvedType; readonly now: ResolvedType }
+
+/** The declaration is given as it was before the edit. */
+function followedDeclaration(
+  project: Project,
+  { pkg: { id: packageId }, domainType: before, resolution }: CanonicalDeclaration,
+  follow: (type: DomainType, resolutions: Resolutions) => DomainType,
+): Result<Project, ApplicationError> {
+  const pkg = project.getPackage(packageId)
+  const present = pkg?.domainTypes.get(before.id)
+  const now = pkg && project.typeIndex.resolvedTypeInPackage(pkg, before.id)?.resolved
+  if (present === undefined || now === undefined) return Result.success(project)
+  return withType(project, packageId, follow(present, { before, was: resolution.resolved, now }))
+}
 
 /** An own property that takes the place of an inherited one by its name gets the new name of that one. */
 function withKeptPlaces(type: DomainType, { before, was, now }: Resolutions): DomainType {
@@ -170,6 +161,11 @@ function withKeptPlaces(type: DomainType, { before, was, now }: Resolutions): Do
   )
   return withMembers(type, { declared })
 }
+
+const withFollowingNames = (type: DomainType, { before, was, now }: Resolutions): DomainType =>
+  withMembers(type, {
+    declared: withFollowingConditions(type.declared, before.declared, renamedProperties(was, now)),
+  })
 
 type Names = ReadonlyMap<string, string>
 
