@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import { listByRefHandlerName } from '#codegen/csharp-text/surface-names.ts'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
+import { parseYamlString } from '#codegen/emit/unity-assets/yaml-text.ts'
 import type { GeneratedFileEntry, LostSceneValue } from '#core/contract/unity-channels.ts'
 import { readMeta } from './generated-folder.ts'
 import type { OfferedTexts } from './managed-files.ts'
@@ -128,11 +129,7 @@ export function* lostSceneValues(
   if (scripts.length === 0) return []
   const ignored = new Set(generated.map(({ fileName }) => fileName))
   const { users } = yield* usersOfScripts(root, scripts, ignored)
-  const prefabs = [...new Set(Array.from(users.values(), (paths) => [...paths]).flat())].flatMap((path) => {
-    const guid = path.endsWith('.prefab') ? guidInMeta(readMeta(root, path) ?? '') : undefined
-    return guid === undefined ? [] : [{ path, guid }]
-  })
-  const usersOfPrefabs = (yield* usersOfScripts(root, prefabs, ignored)).users
+  const usersOfPrefabs = yield* prefabsWithUsers(root, users, ignored)
   const lost: LostSceneValue[] = []
   for (const script of scripts) {
     const className = classNameOf(script.path)
@@ -143,14 +140,39 @@ export function* lostSceneValues(
       yield
       note(asset, valuesIn(readText(root, asset), script))
     }
-    for (const prefab of prefabs.filter(({ path }) => direct.has(path))) {
-      for (const asset of usersOfPrefabs.get(prefab.guid) ?? []) {
+    // Grows while it is gone through.
+    const places = new Set(direct)
+    for (const place of places) {
+      const prefab = usersOfPrefabs.get(place)
+      for (const asset of prefab?.users ?? []) {
         yield
-        note(asset, changedValuesIn(readText(root, asset), prefab.guid, script))
+        places.add(asset)
+        note(asset, changedValuesIn(readText(root, asset), prefab?.guid ?? '', script))
       }
     }
   }
   return lost
+}
+
+type UsedPrefab = { readonly guid: string; readonly users: ReadonlySet<string> }
+
+/** By path: the prefabs among the users, and those that are made of such prefabs or hold them. */
+function* prefabsWithUsers(
+  root: string,
+  users: ReadonlyMap<string, ReadonlySet<string>>,
+  ignored: ReadonlySet<string>,
+): Generator<undefined, ReadonlyMap<string, UsedPrefab>, void> {
+  const found = new Map<string, UsedPrefab>()
+  for (let last = users; last.size > 0; ) {
+    const paths = new Set(Array.from(last.values(), (some) => [...some]).flat())
+    const prefabs = [...paths].flatMap((path) => {
+      const guid = path.endsWith('.prefab') && !found.has(path) ? guidInMeta(readMeta(root, path) ?? '') : undefined
+      return guid === undefined ? [] : [{ path, guid }]
+    })
+    last = (yield* usersOfScripts(root, prefabs, ignored)).users
+    for (const { path, guid } of prefabs) found.set(path, { guid, users: last.get(guid) ?? new Set() })
+  }
+  return found
 }
 
 type FieldValue = { readonly field: string; readonly value: string }
@@ -174,7 +196,7 @@ const changedValuesIn = (text: string, prefab: string, { fields }: OutdatedScrip
 
 const fieldValue = ([, field = '', value = '']: readonly string[]): FieldValue => ({
   field,
-  value: value.trim().replace(/^'(.*)'$/, '$1'),
+  value: parseYamlString(value.trim()),
 })
 
 /** As people know it: scenes hold lists as numbers. */

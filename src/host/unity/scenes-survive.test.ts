@@ -179,14 +179,19 @@ test('values that scenes hold for a key are told of when the key has another nam
     })
   await update(gems('color'))
   const handler = guidOf(/class GemHandler : /)
-  const [prefab, other] = ['a'.repeat(32), 'b'.repeat(32)]
+  const [prefab, other, variant] = ['a'.repeat(32), 'b'.repeat(32), 'c'.repeat(32)]
+  const changed = (source: string, value: string) =>
+    `    - target: {fileID: 5, guid: ${source},\n        type: 3}\n      propertyPath: _color\n      value: ${value}\n`
   writeAsset('Gem.prefab', component(handler, '  _color: \n'))
   writeFileSync(join(folder, 'Assets/Gem.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
+  writeAsset('Large Gem.prefab', `  m_SourcePrefab: {fileID: 100100000, guid: ${prefab}, type: 3}\n`)
+  writeFileSync(join(folder, 'Assets/Large Gem.prefab.meta'), `fileFormatVersion: 2\nguid: ${variant}\n`)
   writeAsset(
     'Main.unity',
     component(handler, '  _color: dark red\n  _size: 3\n'),
     component(other, '  _color: blue\n'),
-    `    - target: {fileID: 5, guid: ${prefab},\n        type: 3}\n      propertyPath: _color\n      value: green\n`,
+    changed(prefab, 'green'),
+    changed(variant, '"\\u9752"'),
   )
   expect(await update(gems('color'))).not.toHaveProperty('lostSceneValues')
   const lost = { asset: 'Assets/Main.unity', className: 'GemHandler', field: 'Color' }
@@ -194,6 +199,7 @@ test('values that scenes hold for a key are told of when the key has another nam
     lostSceneValues: [
       { ...lost, value: 'dark red' },
       { ...lost, value: 'green' },
+      { ...lost, value: '青' },
     ],
   })
 })

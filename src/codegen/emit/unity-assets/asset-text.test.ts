@@ -8,7 +8,7 @@ import { Result } from '#core/values/result.ts'
 import { formatAssetFields } from './asset-fields.ts'
 import { buildEntryAsset } from './asset-text.ts'
 import { renderEnvironmentAsset, withEnvironment } from './environment-asset.ts'
-import { formatYamlScalar, formatYamlString } from './yaml-text.ts'
+import { formatYamlScalar, formatYamlString, parseYamlString } from './yaml-text.ts'
 
 const readBack = (text: string): unknown => {
   const document = parseDocument(text, { version: '1.1' })
@@ -40,6 +40,7 @@ test('whatever a text holds, a reader of YAML 1.1 finds the same', () => {
   fc.assert(
     fc.property(fc.oneof(words, fc.string(), fc.string({ unit: 'binary' })), (text) => {
       expect(formatYamlString(text)).not.toMatch(/[^\x20-\x7e]/)
+      expect(parseYamlString(formatYamlString(text))).toBe(text)
       expect(readBack(`a:\n- b: ${formatYamlString(text)}\n`)).toEqual({ a: [{ b: text }] })
     }),
     { numRuns: 2000 },

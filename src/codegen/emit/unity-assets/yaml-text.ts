@@ -26,6 +26,20 @@ function escaped(character: string): string {
   return code > 0xffff ? `\\U${digits.padStart(8, '0')}` : `\\u${digits.padStart(4, '0')}`
 }
 
+/** What stands behind the colon of a line that Unity or `formatYamlString` has written. */
+export function parseYamlString(written: string): string {
+  if (/^'.*'$/.test(written)) return written.slice(1, -1).replaceAll("''", "'")
+  if (!/^".*"$/.test(written)) return written
+  return written
+    .slice(1, -1)
+    .replace(/\\(?:U([\dA-F]{8})|u([\dA-F]{4})|x([\dA-F]{2})|(.))/gi, (_, long, short, byte, sign) => {
+      const code = Number.parseInt(long ?? short ?? byte, 16)
+      return sign === undefined ? String.fromCodePoint(code) : (CONTROL_SIGNS[sign] ?? sign)
+    })
+}
+
+const CONTROL_SIGNS: Readonly<Record<string, string>> = { b: '\b', f: '\f', n: '\n', r: '\r', t: '\t' }
+
 type Scalar = Extract<FieldStorage, { readonly kind: 'scalar' }>['scalar']
 
 /** Nothing for a value that no field of this kind can hold. An absent one is that with which Unity begins. */
