@@ -58,7 +58,7 @@ Scripts below an \`.asmdef\` cannot see this code until this folder has one too,
 
 ## Addressables
 
-Define \`KVX_ADDRESSABLES\`, mark each **folder** \`Overlays/<Type>Entry\` as Addressable and give it the label of this name, so that the rows of tomorrow have it too. Keep these folders inside this one. Not for games on the web: there, nothing can wait for a file.
+Define \`KVX_ADDRESSABLES\`, mark each **folder** \`Overlays/<Type>Entry\` as Addressable and give it the label of this name, so that the rows of tomorrow have it too. Keep these folders inside this one. An \`.asmdef\` here then needs references to \`Unity.Addressables\` and \`Unity.ResourceManager\`, too. Not for games on the web: there, nothing can wait for a file.
 
 ## What an update replaces
 

@@ -32,7 +32,7 @@ export function parseYamlString(written: string): string {
   if (!/^".*"$/.test(written)) return written
   return written
     .slice(1, -1)
-    .replace(/\\(?:U([\dA-F]{8})|u([\dA-F]{4})|x([\dA-F]{2})|(.))/gi, (_, long, short, byte, sign) => {
+    .replace(/\\(?:U(00(?:0[\dA-F]|10)[\dA-F]{4})|u([\dA-F]{4})|x([\dA-F]{2})|(.))/gi, (_, long, short, byte, sign) => {
       const code = Number.parseInt(long ?? short ?? byte, 16)
       return sign === undefined ? String.fromCodePoint(code) : (CONTROL_SIGNS[sign] ?? sign)
     })
