@@ -6,6 +6,7 @@ import { collectPackageValidationDetails } from '#core/validation/packages/packa
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { marketResources } from '#fixtures/shop-resources.ts'
 import type { Bench } from './ratio.ts'
 
 const FAULTY_ROWS = 500
@@ -20,15 +21,7 @@ function refusedOffers() {
     core: {
       types: { Offer: { properties: { wait: 'int32' } } },
       rows: { Offer: Object.fromEntries(rows) },
-      masterData: {
-        Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchange',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id', timingType: 'static await', lockTime: 'Offer.wait' },
-        },
-      },
+      masterData: marketResources({}, { timingType: 'static await', lockTime: 'Offer.wait' }),
     },
   })
   const pkg = project.getPackage(PackageId.trusted('core'))

@@ -14,6 +14,7 @@ import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { marketResources } from '#fixtures/shop-resources.ts'
 import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 import { readOnlyRemedy } from './read-only-remedy.ts'
@@ -260,15 +261,7 @@ test('a wrong choice in a hundred rows is one line, and a document names them al
     core: {
       types: { Offer: { properties: { how: 'string' } } },
       rows: { Offer: Object.fromEntries(rows) },
-      masterData: {
-        Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchange',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id', timingType: 'Offer.how', lockTime: 'static 60' },
-        },
-      },
+      masterData: marketResources({}, { timingType: 'Offer.how', lockTime: 'static 60' }),
     },
   })
   const { err } = await check(projectDir)

@@ -7,8 +7,10 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import { projectReport } from '#core/project-report/project-report.ts'
 import { refusalsOf } from '#core/project-report/refusals.ts'
+import { guildsWithRanks } from '#fixtures/guild-project.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { marketResources } from '#fixtures/shop-resources.ts'
 import { deployLineText, faultLines } from './deploy-lines.ts'
 
 /** What pages tell as errors with the way to each, what a deployment tells, and the number of errors. */
@@ -36,15 +38,7 @@ const offers = (
 ): ShortPackage => ({
   types: { Offer: { properties: { how: 'string', tags: 'string[]' } } },
   rows: { Offer: rows },
-  masterData: {
-    Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
-    Offers: {
-      model: 'exchange/RateModel',
-      parent: 'Exchanges',
-      mount: 'Offer',
-      bindings: { name: 'Offer.id', timingType: 'Offer.how', lockTime },
-    },
-  },
+  masterData: marketResources({}, { timingType: 'Offer.how', lockTime }),
 })
 
 const gone = (count: number) =>
@@ -95,34 +89,10 @@ test.each<[string, ShortPackage, total: number, line: string, way: string]>([
   ],
   [
     'a guild without roles',
-    {
-      types: { Guild: {}, Role: { properties: { guild: 'ref Guild' } } },
-      rows: { Guild: { red: {}, blue: {} }, Role: { master: { guild: 'blue' } } },
-      masterData: {
-        Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
-        Clans: {
-          model: 'guild/GuildModel',
-          parent: 'Guilds',
-          mount: 'Guild',
-          bindings: {
-            name: 'Guild.id',
-            defaultMaximumMemberCount: 'static 1',
-            maximumMemberCount: 'static 1',
-            guildMasterRole: 'static master',
-            guildMemberDefaultRole: 'static master',
-          },
-        },
-        Roles: {
-          model: 'guild/RoleModel',
-          parent: 'Clans',
-          mount: 'Role',
-          bindings: { name: 'Role.id', policyDocument: 'static "{}"' },
-        },
-      },
-    },
+    guildsWithRanks({ clan: 'ref Clan' }, { master: { clan: 'blue' }, member: { clan: 'blue' } }),
     1,
-    'Guild.id (md_Clans): The list "roles" has 0 rows, but needs at least 1. Add rows. Rows: red',
-    '/master-data/game/dt_Guild?row=row_red',
+    'Clan.id (md_Clans): The list "roles" has 0 rows, but needs at least 1. Add rows. Rows: red',
+    '/master-data/game/dt_Clan?row=row_red',
   ],
   [
     'a list for a number that no row needs',

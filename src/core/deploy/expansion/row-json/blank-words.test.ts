@@ -1,34 +1,26 @@
 import { expect, test } from 'vitest'
 import { tracedRoot } from '#fixtures/built-master-data.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
+import { marketResources } from '#fixtures/shop-resources.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 
 const SKIP = 'KvxExchange:SkipByUserId'
 const WHOSE = { namespaceName: 'static shop', userId: 'static me' }
 const skip = (skipType?: string) => ({ action: SKIP, request: { namespaceName: 'shop', userId: 'me', skipType } })
 
-type Offers = Partial<ShortMasterData> & { readonly transforms?: ShortPackage['transforms'] }
+type Offers = Pick<ShortMasterData, 'bindings' | 'groups'> & { readonly transforms?: ShortPackage['transforms'] }
 
 /** Three offers: the cells of the first are empty, and those of the others hold texts that nobody sees. */
-function offersWith({ transforms, bindings, ...offers }: Offers, seen?: string) {
+function offersWith({ transforms, bindings, groups }: Offers, seen?: string) {
   const rowWith = (how?: string) => ({ ...(how === undefined ? {} : { how }), gift: [skip(how)] })
   const { trace, result } = tracedRoot(
     {
       types: { Offer: { properties: { how: 'string', gift: 'acquireAction[]' } } },
       rows: { Offer: { empty: rowWith(seen), emptied: rowWith(seen ?? ''), blank: rowWith(seen ?? ' ') } },
       transforms,
-      masterData: {
-        Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchange',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id', ...bindings },
-          ...offers,
-        },
-      },
+      masterData: marketResources(groups, bindings),
     },
-    'Exchange',
+    'Market',
   )
   const sent = trace.rows.map(({ json: { name: _, ...fields } }) => fields)
   return { sent, warnings: result.warnings }
