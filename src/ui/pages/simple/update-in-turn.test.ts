@@ -5,13 +5,11 @@ import { Result } from '#core/values/result.ts'
 import { type UpdateOutcome, updateInTurn } from './update-in-turn.ts'
 
 const NEWER = Result.success({ isNewer: true })
+const CURRENT = Result.success({ isNewer: false })
 
 test.each<[string, readonly UpdateOutcome[], string | undefined]>([
-  [
-    'all are updated',
-    [NEWER, NEWER, NEWER],
-    'All features are up to date\nshop: updated\nguild: updated\nitems: updated',
-  ],
+  ['some are updated', [NEWER, CURRENT, NEWER], 'shop: updated\nitems: updated'],
+  ['none has a newer release', [CURRENT, CURRENT, CURRENT], 'All features are up to date'],
   [
     'the project is left during the second one',
     [NEWER, null],

@@ -45,7 +45,6 @@ export async function updateInTurn(
       )
     }
   }
-  const text: LateText = (t, words) =>
-    [...(hasFailed ? [] : [t('pages:simple.catalog.upToDate')]), ...lines.map((line) => line(t, words))].join('\n')
-  return { hasFailed, text }
+  if (lines.length === 0) return { hasFailed, text: (t) => t('pages:simple.catalog.upToDate') }
+  return { hasFailed, text: (t, words) => lines.map((line) => line(t, words)).join('\n') }
 }
