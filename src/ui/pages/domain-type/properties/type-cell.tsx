@@ -7,10 +7,13 @@ import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
-import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage } from '#ui/kit/use-translate.ts'
+import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import type { OpeningCell, PropertyTableContext } from './table-context.ts'
+import { useNameOfTarget } from './use-name-of-target.ts'
 
 type TypeCellProps = {
   context: PropertyTableContext
@@ -132,12 +135,13 @@ type TargetSelectProps = {
 
 /** The type whose rows a reference names. It appears because its list is wanted. */
 export function TargetSelect({ name, type, targets, isInDialog = false, onChoose, onClose }: TargetSelectProps) {
-  const t = useTranslate()
+  const t = useModeTranslate()
   const language = useLanguage()
+  const nameOfTarget = useNameOfTarget()
   return (
     <SearchableSelect
       value={PropertyType.referencedTypeId(type, { includeInline: true })}
-      options={targetOptions(targets, languageOf(language))}
+      options={targetOptions(targets, nameOfTarget, languageOf(language))}
       onValueChange={(id) => {
         const chosen = targets.find((target) => target.id === id)
         if (chosen !== undefined) onChoose(chosen.id)
@@ -155,9 +159,16 @@ export function TargetSelect({ name, type, targets, isInDialog = false, onChoose
 }
 
 /** By what people call a type, too. */
-const targetOptions = (targets: readonly RefTargetChoice[], language: Language) =>
-  targets.map(({ id, name, displayName, localizedDisplay }) => {
-    const label = labelBeside(displayName, localizedDisplay, language)
-    const description = [name === displayName ? undefined : name, label].filter(Boolean).join(' · ')
-    return { value: id, label: displayName, ...(description !== '' && { description }) }
+const targetOptions = (
+  targets: readonly RefTargetChoice[],
+  nameOf: (target: RefTargetChoice) => string,
+  language: Language,
+): readonly SearchableOption[] =>
+  targets.map((target) => {
+    const { id, name, displayName, localizedDisplay } = target
+    const label = nameOf(target)
+    if (label !== displayName) return { value: id, label, synonyms: displayName }
+    const besides = [name === displayName ? undefined : name, labelBeside(displayName, localizedDisplay, language)]
+    const description = besides.filter(Boolean).join(' · ')
+    return { value: id, label, ...(description !== '' && { description }) }
   })

@@ -158,7 +158,7 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
                 to={tableAddress(target)}
                 state={WITH_NEW_ROW}
                 data-testid={`${testId}-first-row`}
-                className={`${buttonClassName(isNext ? 'primary' : 'plain')} relative`}
+                className={`${buttonClassName(isNext ? 'primary' : 'plain')} relative ml-2`}
               >
                 <Plus aria-hidden="true" />
                 {t('pages:simple.tables.addFirstRow')}
