@@ -353,6 +353,13 @@ test.each(samples)('$code is told once, where it can be mended', ({ code, faulty
   expect(toldOf(mended)).toEqual({ codes: [], errors: [] })
 })
 
+test('what the game lacks of a property is told with the mistake in it', () => {
+  const project = buildProject({ game: { types: { Hero: { properties: { rival: inAssets('ref') } } } } })
+  const run = executeGeneration({ project, catalog, syntax, templateParser })
+  expect(run.warnings).toHaveLength(1)
+  expect([...generationFindings({ project, catalog, run }).values()].flat()).toEqual([])
+})
+
 test('a failure without a place stands above all packages', () => {
   expect(toldOf(hero({}), '1Game').errors).toEqual(['run'])
 })

@@ -7,6 +7,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { reservedNameFaults } from '#core/project-report/reserved-names.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowScopeIssueKind } from '#core/rows/row-scopes/row-scope-issue.ts'
 import type { ChildRestorationRefusal } from '#core/validation/generated-code/binder-warnings.ts'
 import type { CodeWarning } from '#core/validation/generated-code/code-warnings.ts'
@@ -34,6 +35,7 @@ export function warningFaults(run: GenerationOutcome, { project, catalog }: Chec
   const isFaulty = run.kind === 'failure' || details.some(({ counts }) => PackageValidationCounts.total(counts) > 0)
   const checked = details.flatMap(({ subjects, findingsOf }) => subjects.flatMap(findingsOf))
   const checkedFields = new Set(checked.flatMap(fieldOfCheck))
+  const faultyProperties = new Set(checked.flatMap(faultyPropertyOf))
   const nameOf = (type: PackageTypeKey) =>
     getProjectCanonicalContext(project, catalog).registry.canonicalNameForType(type)
   const toldEdits = new Map(
@@ -45,7 +47,10 @@ export function warningFaults(run: GenerationOutcome, { project, catalog }: Chec
   const warnings = run.warnings.flatMap((group) => group.warnings)
   const faults = warnings
     .filter(
-      (told) => !followsFromOthers(told, warnings) && !fieldsOf(told.warning).some((one) => checkedFields.has(one)),
+      (told) =>
+        !followsFromOthers(told, warnings) &&
+        !fieldsOf(told.warning).some((one) => checkedFields.has(one)) &&
+        !faultyProperties.has(propertyKey(told)),
     )
     .flatMap(({ warning, ...place }): readonly Fault[] => {
       const subject = ProblemSubject.toKeyString(place.subject)
@@ -85,6 +90,16 @@ function fieldOfCheck(finding: Finding): readonly string[] {
   const { subject, inside } = placeOf(finding)
   return inside?.kind === 'field' ? [fieldKey(subject, inside.parameterName)] : []
 }
+
+/** A property whose definition has an error: what the game lacks of it follows from that. */
+const faultyPropertyOf = (finding: Finding): readonly string[] =>
+  finding.family === 'typeDefinition' && finding.tier === 'error' ? [propertyKey(placeOf(finding))] : []
+
+const propertyKey = ({ subject, inside }: FindingPlace): string =>
+  JSON.stringify([
+    ProblemSubject.toKeyString(subject),
+    inside?.kind === 'property' ? inside.path.map(({ propertyId }) => propertyId) : undefined,
+  ])
 
 /** From the rows that stand below each row of the other type, since nothing leads from the one to the other. */
 function typesWithoutReference({ family, tier, source }: Finding): readonly PackageTypeKey[] | undefined {
