@@ -16,6 +16,7 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useOpenSection } from '#ui/pages/domain-type/use-open-section.ts'
 import { type FieldFinding, FieldFindingsContext } from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { type ReadableProperties, TransformCallEditor } from '#ui/pages/transform-call/transform-call.tsx'
@@ -23,7 +24,6 @@ import { retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-ca
 import { TransformSelect } from '#ui/pages/transform-call/transform-select.tsx'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { Choice } from './choice.tsx'
 
 type ActionTransformsProps = { model: DomainTypeEditorModel; isEditable: boolean }
@@ -31,8 +31,9 @@ type ActionTransformsProps = { model: DomainTypeEditorModel; isEditable: boolean
 /** What an extension lays over the actions that it inherits. Nothing for a type that extends none. */
 export function ActionPropertyTransformsSection({ model, isEditable }: ActionTransformsProps) {
   const t = useTranslate()
-  const [isOpen, setIsOpen] = usePageState('domain-type.action-transforms', false)
   const { view, extension, inheritedProperties } = model
+  const hasFindings = extension !== undefined && extension.actionTransformWarnings.length > 0
+  const [isOpen, toggle] = useOpenSection('domain-type.action-transforms', hasFindings)
   if (view.overlay === undefined || extension === undefined) return null
   const { actionPropertyTransforms: transforms } = view.overlay
   const nameOf = (id: PropertyView['id']) => view.effectiveProperties.byId.get(id)?.name ?? id
@@ -48,8 +49,8 @@ export function ActionPropertyTransformsSection({ model, isEditable }: ActionTra
               transforms.map(({ targetPropertyId }) => nameOf(targetPropertyId)),
             )
       }
-      expanded={isOpen || extension.actionTransformWarnings.length > 0}
-      onToggle={setIsOpen}
+      expanded={isOpen}
+      onToggle={toggle}
       testId="action-transforms-section"
     >
       <div className="flex max-w-4xl flex-col gap-3">

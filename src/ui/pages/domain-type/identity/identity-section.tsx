@@ -4,8 +4,8 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
+import { useOpenSection } from '#ui/pages/domain-type/use-open-section.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
-import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { EarlierIds } from './earlier-ids.tsx'
 import { CompositeKeyMode, SingleEntryMode } from './identity-modes.tsx'
 import { SortSetting } from './sort-setting.tsx'
@@ -16,19 +16,19 @@ type IdentitySectionProps = { model: DomainTypeEditorModel; isEditable: boolean 
 export function IdentitySection({ model, isEditable }: IdentitySectionProps) {
   const t = useTranslate()
   const { lineIn } = useFindingWording()
-  const [isOpen, setIsOpen] = usePageState('domain-type.identity', false)
   const { packageId, typeId, view, issues } = model
   const findings = issues.byPart.identity
   // The section has what computes them anew.
   const hasEarlierIds = issues.byPart.rows.some(
     ({ family, source }) => family === 'cell' && source.cause.kind === 'compositeKeyIdDrift',
   )
+  const [isOpen, toggle] = useOpenSection('domain-type.identity', findings.length > 0 || hasEarlierIds)
   return (
     <Section
       title={t('pages:domainTypeEditor.identity.title')}
       summary={identitySummary(t, model)}
-      expanded={isOpen || findings.length > 0 || hasEarlierIds}
-      onToggle={setIsOpen}
+      expanded={isOpen}
+      onToggle={toggle}
       testId="identity-section"
     >
       <div className="flex max-w-3xl flex-col gap-4">
