@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { withElementType } from '#core/editing/domain-type/views/property-type-options.ts'
 import { typeDetailText, typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
@@ -15,7 +16,6 @@ import { TargetSelect } from '#ui/pages/domain-type/properties/type-cell.tsx'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
-import { withElementType } from './parameter-types.ts'
 
 /** One line on a wide page, two on a narrow one. */
 export const PARAMETER_ROW_CLASSES =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ParameterType } from '#core/values/types/property-type.ts'
-import { chosenParameterType, withElementType } from './parameter-types.ts'
+import { chosenParameterType } from './parameter-types.ts'
 
 const choice: ParameterType = { kind: 'enum', values: ['easy', 'hard'] }
 const choices: ParameterType = { kind: 'list', elementType: choice }
@@ -15,8 +15,6 @@ test.each([
     chosenParameterType(choice, { kind: 'localizedString' }, 'localizedString'),
     undefined,
   ],
-  ['other values', withElementType(choice, number), number],
-  ['a list of other values', withElementType(choices, number), { kind: 'list', elementType: number }],
 ])('a parameter becomes %s', (_, type, expected) => {
   expect(type).toEqual(expected)
 })

@@ -1,8 +1,6 @@
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 
-type ElementType = Exclude<ParameterType, { readonly kind: 'list' }>
-
 /** The type that was chosen for a parameter. What belongs to its kind stays when only the list changes. */
 export function chosenParameterType(
   present: ParameterType,
@@ -14,7 +12,3 @@ export function chosenParameterType(
   const restored = PropertyType.restoreParameter(input)
   return restored.kind === 'success' ? restored.value : undefined
 }
-
-/** The type with other values or another target; a list stays one. */
-export const withElementType = (type: ParameterType, elementType: ElementType): ParameterType =>
-  type.kind === 'list' ? { kind: 'list', elementType } : elementType

@@ -2,6 +2,7 @@ import type { TextKey } from '#core/messages/text-key.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import type { PropertyTypeInput } from '#core/model/domain-types/properties/property-type-input.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import type { ElementType } from '#core/values/types/property-type.ts'
 
 /** What the menu of types offers: a single value by its own type, anything else by its kind. */
 export type PropertyTypeChoice =
@@ -101,3 +102,9 @@ function singleTypeOfChoice(choice: Exclude<PropertyTypeChoice, 'localizedString
   if (PrimitiveType.is(choice)) return { kind: 'primitive', primitiveType: choice } as const
   return choice === 'enum' ? ({ kind: choice, values: [] } as const) : { kind: choice }
 }
+
+/** The type with other values or another target; a list stays one. */
+export const withElementType = <Element extends ElementType>(
+  type: Pick<DomainPropertyType, 'kind'>,
+  elementType: Element,
+) => (type.kind === 'list' ? { kind: type.kind, elementType } : elementType)

@@ -2,7 +2,12 @@ import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { buildPropertyTypeOptionGroups, choiceOfType, propertyTypeOfChoice } from './property-type-options.ts'
+import {
+  buildPropertyTypeOptionGroups,
+  choiceOfType,
+  propertyTypeOfChoice,
+  withElementType,
+} from './property-type-options.ts'
 import { likelyTargetsFirst, listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
 
 const project = buildProject({
@@ -69,4 +74,10 @@ test('each choice of the menu gives a type that the menu marks as that choice', 
       }
     }
   }
+})
+
+test('a list stays a list when it gets another target', () => {
+  const elementType = { kind: 'ref', targetTypeId: DomainTypeId.trusted('dt_Item') } as const
+  expect(withElementType({ kind: 'ref' }, elementType)).toEqual(elementType)
+  expect(withElementType({ kind: 'list' }, elementType)).toEqual({ kind: 'list', elementType })
 })

@@ -4,7 +4,7 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from './choice.tsx'
-import type { ListEntryDraft } from './override-drafts.ts'
+import { emptyEntry, type ListEntryDraft, NO_VALUE } from './override-drafts.ts'
 import { SourceField } from './value-fields.tsx'
 
 type ListEntriesProps = {
@@ -16,8 +16,6 @@ type ListEntriesProps = {
 }
 
 type FieldDraft = Extract<ListEntryDraft, { readonly kind: 'fields' }>['fields'][number]
-
-const NO_VALUE = { kind: 'static', value: { text: '' } } as const
 
 /** The entries of a list that is handed to a parameter: single values, or records of a few fields. */
 export function ListEntries({ entries, element, properties, disabled, onChange }: ListEntriesProps) {
@@ -52,18 +50,7 @@ export function ListEntries({ entries, element, properties, disabled, onChange }
       ))}
       {!disabled && (
         <li>
-          <Button
-            variant="quiet"
-            size="small"
-            onClick={() =>
-              onChange([
-                ...entries,
-                element?.kind === 'fields'
-                  ? { kind: 'fields', fields: element.fields.map(({ name }) => ({ name, source: NO_VALUE })) }
-                  : { kind: 'value', source: NO_VALUE },
-              ])
-            }
-          >
+          <Button variant="quiet" size="small" onClick={() => onChange([...entries, emptyEntry(element)])}>
             <Plus aria-hidden="true" />
             {t('pages:domainTypeEditor.delegatedActions.overrides.addEntry')}
           </Button>

@@ -6,11 +6,14 @@ import { PropertyId } from '#core/values/names/identifiers.ts'
 import { EnteredValue } from './entered-values.ts'
 import {
   draftOfSource,
+  emptyEntry,
   type OverrideDraft,
   offeredKinds,
+  overrideChangesOf,
   overrideParameterOptions,
   overrideSourceFromDraft,
   splitDelegatedActionOverrides,
+  withParameter,
 } from './override-drafts.ts'
 
 function parameter(
@@ -85,6 +88,31 @@ test('a stored value that nobody has changed stays, even where it does not fit',
   const stored = { kind: 'static', value: [1, 'two'] } as const
   expect(overrideSourceFromDraft(draftOfSource(stored), { parameter: count, hostProperties })).toEqual(stored)
   expect(EnteredValue.read({ text: '2', stored: '1' }, 'int32')).toBe(2)
+})
+
+const rowOf = (parameterName: string, entered: string) => ({ parameterName, source: text(entered) })
+const five = { parameterName: 'count', source: { kind: 'static', value: 5 } }
+
+test.each([
+  ['for a new parameter', rowOf('count', '5'), undefined, [five]],
+  ['for the same parameter', rowOf('count', '5'), count.name, [five]],
+  ['for another parameter', rowOf('count', '5'), names.name, [five, { parameterName: 'names', source: null }]],
+  ['without a parameter', rowOf('', '5'), undefined, undefined],
+  ['without a value', rowOf('count', ''), count.name, undefined],
+])('a row %s stores what is complete', (_, row, formerName, expected) => {
+  expect(overrideChangesOf(row, { parameter: count, hostProperties, formerName })).toEqual(expected)
+})
+
+test('what fills a parameter stays for another one that it can fill', () => {
+  const row = rowOf('count', '5')
+  expect(withParameter(row, 'price', parameter('price', 'int64'))).toEqual(rowOf('price', '5'))
+  const entries = { kind: 'listEntries', entries: [] }
+  expect(withParameter(row, 'prices', prices)).toEqual({ parameterName: 'prices', source: entries })
+})
+
+test('a new entry has all fields of its record', () => {
+  expect(emptyEntry(prices.listElement)).toEqual({ kind: 'fields', fields: [{ name: 'amount', source: text('') }] })
+  expect(emptyEntry(names.listElement)).toEqual({ kind: 'value', source: text('') })
 })
 
 test('a row keeps the name of a parameter that is gone, and is offered those that no other row has', () => {

@@ -1,5 +1,6 @@
 import type { ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
 import { expectedActionParameterType } from '#core/catalog/values/static-value-fit.ts'
+import type { ParameterOverrideChange } from '#core/editing/domain-type/commands/delegated-actions.ts'
 import type { OverridableParameter, OverridableParameters } from '#core/editing/domain-type/views/action-targets.ts'
 import type { DelegatedActionReadView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { ParameterOverride } from '#core/model/domain-types/actions/delegated-action.ts'
@@ -10,7 +11,7 @@ import type {
   PropertyValueSource,
 } from '#core/model/domain-types/actions/parameter-override-source.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { EnteredValue, typedAs } from './entered-values.ts'
@@ -143,6 +144,39 @@ function listEntriesFromDraft(
   return read.every((entry) => entry !== undefined) ? read : undefined
 }
 
+/** One parameter and what fills it, as far as it is entered. */
+export type RowDraft = { readonly parameterName: string; readonly source: OverrideDraft }
+
+type RowContext = DraftContext & {
+  /** The parameter for which the row is stored. */
+  readonly formerName: KvxActionParameterName | undefined
+}
+
+/** What a row stores, all of it or nothing: the parameter that it has now, and the one that it had gets nothing. */
+export function overrideChangesOf(
+  { parameterName, source }: RowDraft,
+  { formerName, ...context }: RowContext,
+): readonly [ParameterOverrideChange, ...ParameterOverrideChange[]] | undefined {
+  const complete = overrideSourceFromDraft(source, context)
+  if (parameterName === '' || complete === undefined) return undefined
+  const name = KvxActionParameterName.trusted(parameterName)
+  const change = { parameterName: name, source: complete }
+  return formerName === undefined || formerName === name
+    ? [change]
+    : [change, { parameterName: formerName, source: null }]
+}
+
+/** The row for another parameter. What fills it stays where it can fill that one, too. */
+export function withParameter(
+  { source }: RowDraft,
+  parameterName: string,
+  parameter: OverridableParameter | undefined,
+): RowDraft {
+  const kinds = offeredKinds(parameter)
+  const [first = source.kind] = kinds
+  return { parameterName, source: kinds.includes(source.kind) ? source : emptyDraft(first) }
+}
+
 export function draftOfSource(source: ParameterOverrideSource): OverrideDraft {
   switch (source.kind) {
     case 'static':
@@ -175,6 +209,14 @@ export function emptyDraft(kind: OverrideKind): OverrideDraft {
   if (kind === 'domainProperty') return { kind }
   return kind === 'listEntries' ? { kind, entries: [] } : { kind, value: { text: '' } }
 }
+
+export const NO_VALUE = { kind: 'static', value: { text: '' } } as const
+
+/** An entry that somebody adds to a list, with all fields of its record. */
+export const emptyEntry = (element: OverridableParameter['listElement']): ListEntryDraft =>
+  element?.kind === 'fields'
+    ? { kind: 'fields', fields: element.fields.map(({ name }) => ({ name, source: NO_VALUE })) }
+    : { kind: 'value', source: NO_VALUE }
 
 type SplitOverrides = {
   readonly editable: readonly ParameterOverride[]

@@ -4,7 +4,7 @@ import type { OverridableParameter, OverridableParameters } from '#core/editing/
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { canPassHostProperty } from '#core/model/compiled-types/delegated-actions/delegated-action-parameters.ts'
 import type { ParameterOverride } from '#core/model/domain-types/actions/delegated-action.ts'
-import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
+import type { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -17,12 +17,12 @@ import {
   emptyDraft,
   type OverrideDraft,
   offeredKinds,
+  overrideChangesOf,
   overrideParameterOptions,
-  overrideSourceFromDraft,
+  type RowDraft,
+  withParameter,
 } from './override-drafts.ts'
 import { PropertyField, ValueField } from './value-fields.tsx'
-
-type RowDraft = { readonly parameterName: string; readonly source: OverrideDraft }
 
 type OverrideRowProps = {
   methodName: string
@@ -63,22 +63,16 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
   })
 
   function change(next: RowDraft) {
-    const target = parameterOf(next.parameterName)
-    const complete = overrideSourceFromDraft(next.source, { parameter: target, hostProperties })
-    if (next.parameterName === '' || complete === undefined) {
-      setRefusal(undefined)
-      setDraft(next)
-      return
-    }
-    const name = KvxActionParameterName.trusted(next.parameterName)
-    const former = override !== undefined && override.parameterName !== name ? [override.parameterName] : []
-    const refused = update([
-      ...former.map((formerName) => ({ parameterName: formerName, source: null })),
-      { parameterName: name, source: complete },
-    ])
+    const changes = overrideChangesOf(next, {
+      parameter: parameterOf(next.parameterName),
+      hostProperties,
+      formerName: override?.parameterName,
+    })
+    const refused = changes && update(changes)
+    const isStored = changes !== undefined && refused === undefined
     setRefusal(() => refused)
-    setDraft(refused === undefined ? null : next)
-    if (refused === undefined) onSettled(name)
+    setDraft(isStored ? null : next)
+    if (isStored) onSettled(changes[0].parameterName)
   }
   function remove() {
     if (override !== undefined) update([{ parameterName: override.parameterName, source: null }])
@@ -95,11 +89,7 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
           options={names.map((name) => ({ value: name, label: name }))}
           placeholder={t('pages:domainTypeEditor.delegatedActions.overrides.chooseParameter')}
           disabled={disabled}
-          onChoose={(name) => {
-            const [first = source.kind] = offeredKinds(parameterOf(name))
-            const fits = offeredKinds(parameterOf(name)).includes(source.kind)
-            change({ parameterName: name, source: fits ? source : emptyDraft(first) })
-          }}
+          onChoose={(name) => change(withParameter({ parameterName, source }, name, parameterOf(name)))}
           testId={`override-parameter-${rowId}`}
         />
         <Choice

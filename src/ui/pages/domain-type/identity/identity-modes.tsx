@@ -8,7 +8,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
-import { type IdentityMode, type ModeNote, modeControlOf } from './mode-control.ts'
+import { type IdentityMode, keyUpdateOf, type ModeNote, modeControlOf } from './mode-control.ts'
 
 type ModeProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
@@ -64,8 +64,8 @@ export function CompositeKeyMode({ model, isEditable }: ModeProps) {
   function toggle(next: boolean) {
     // The source may have no key that could come back.
     setIsChoosing(next)
-    if (!next && key.length > 0) send({ kind: 'suppress' })
-    if (next && view.compositeKeyOrigin === 'suppressed') send({ kind: 'inherit' })
+    const update = keyUpdateOf(next, { isMade: key.length > 0, origin: view.compositeKeyOrigin })
+    if (update !== undefined) send(update)
   }
   return (
     <div data-testid="domain-type-composite-key-section">

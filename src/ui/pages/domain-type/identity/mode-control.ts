@@ -1,3 +1,5 @@
+import type { CompositeKeyUpdate } from '#core/editing/domain-type/commands/composite-key.ts'
+import type { ResolvedIdentity } from '#core/model/domain-types/identity/identity-spec.ts'
 import type { IdentityModeAvailability, IdentityModeReason } from '#core/validation/types/identity-modes.ts'
 
 export type IdentityMode = 'singleEntry' | 'compositeKey'
@@ -36,4 +38,12 @@ export function modeControlOf({ availability, isEditable, isOn }: ModeState): Mo
     case 'available':
       return isEditable ? readOnly : { ...readOnly, note: { kind: 'readOnly' } }
   }
+}
+
+type KeyState = { readonly isMade: boolean; readonly origin: ResolvedIdentity['compositeKeyOrigin'] }
+
+/** What becomes of a key whose switch is pressed: that of the source comes back; without one members are chosen first. */
+export function keyUpdateOf(isOn: boolean, { isMade, origin }: KeyState): CompositeKeyUpdate | undefined {
+  if (isOn) return origin === 'suppressed' ? { kind: 'inherit' } : undefined
+  return isMade ? { kind: 'suppress' } : undefined
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
+import { withElementType } from '#core/editing/domain-type/views/property-type-options.ts'
 import { typeDetailText, typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
@@ -76,12 +77,8 @@ export function TypeCell({ context, property, targetName, targets, openCell, tab
               targets={targets}
               isInDialog={context.isInDialog}
               onChoose={(targetTypeId) => {
-                const element = type.kind === 'list' ? type.elementType : type
-                if (element.kind !== 'ref' && element.kind !== 'inline') return
-                const chosen = { kind: element.kind, targetTypeId }
-                context.update(property, {
-                  type: type.kind === 'list' ? { kind: 'list', elementType: chosen } : chosen,
-                })
+                if (kind !== 'ref' && kind !== 'inline') return
+                context.update(property, { type: withElementType(type, { kind, targetTypeId }) })
               }}
               onClose={() => open({ cell: 'target', propertyId, button: null, isOpen: false })}
             />
