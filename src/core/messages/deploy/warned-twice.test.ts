@@ -8,6 +8,7 @@ import { collectPackageValidationDetails } from '#core/validation/packages/packa
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { marketResources } from '#fixtures/shop-resources.ts'
 import { deployLines, deployLineText } from './deploy-lines.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
@@ -51,15 +52,7 @@ test.each<[string, ShortProject, page: readonly string[], deployment: readonly s
       core: {
         types: { Offer: { properties: { timing: 'string' } } },
         rows: { Offer: { now: { timing: 'immediate' }, soon: { timing: 'later' } } },
-        masterData: {
-          Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
-          Offers: {
-            model: 'exchange/RateModel',
-            parent: 'Exchanges',
-            mount: 'Offer',
-            bindings: { name: 'Offer.id', timingType: 'Offer.timing' },
-          },
-        },
+        masterData: marketResources({}, { timingType: 'Offer.timing' }),
       },
     },
     ['Offer › timing: The value is not one of the choices. Choose another value. Rows: soon'],
@@ -71,21 +64,12 @@ test.each<[string, ShortProject, page: readonly string[], deployment: readonly s
       core: {
         types: { Offer: { properties: { how: 'string' } } },
         rows: { Offer: { now: { how: 'complete' }, soon: { how: 'half' }, never: { how: ' ' } } },
-        masterData: {
-          Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
-          Offers: {
-            model: 'exchange/RateModel',
-            parent: 'Exchanges',
-            mount: 'Offer',
-            bindings: { name: 'Offer.id' },
-            groups: {
-              acquireActions: {
-                action: 'KvxExchange:SkipByUserId',
-                request: { namespaceName: 'static exchange', userId: 'static {userId}', skipType: 'Offer.how' },
-              },
-            },
+        masterData: marketResources({
+          acquireActions: {
+            action: 'KvxExchange:SkipByUserId',
+            request: { namespaceName: 'static market', userId: 'static {userId}', skipType: 'Offer.how' },
           },
-        },
+        }),
       },
     },
     ['Offer › how: The value is not one of the choices. Choose another value. Rows: soon'],

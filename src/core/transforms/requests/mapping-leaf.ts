@@ -1,8 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import type { ConditionedField } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
-import { CatalogTypeParser, type ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
@@ -56,9 +55,11 @@ export function resolveMappingPathLeaf(
     field = { parsedType: CatalogTypeParser.atDepth(parsedType, parsedType.depth - 1), values }
   }
   for (const { name: stepName } of deeper) {
-    const { typeString: catalogType } = field.parsedType
-    const model = innerModelOf(field.parsedType, catalog)
-    if (model === 'none') return Result.failure({ kind: 'parameterNotInnerModel', stepName, catalogType })
+    const { typeString: catalogType, depth, terminal } = field.parsedType
+    if (depth > 0 || terminal.kind !== 'model') {
+      return Result.failure({ kind: 'parameterNotInnerModel', stepName, catalogType })
+    }
+    const model = catalog.getModel(terminal.service, terminal.model)
     if (model === undefined) return Result.failure({ kind: 'unknownInnerModel', catalogType })
     levelFields = levelFieldsOf(model.properties)
     const property = levelFields.find(({ name }) => name === stepName)
@@ -80,10 +81,6 @@ export const OutputMappingLeaf = {
     if (action === undefined) return undefined
     return Result.valueOrUndefined(resolveMappingPathLeaf(PropertyPath.fromBindingParameterPath(path), action, catalog))
   },
-}
-
-function innerModelOf({ depth, terminal }: ParsedCatalogType, catalog: Catalog): ModelCatalog | 'none' | undefined {
-  return depth > 0 || terminal.kind !== 'model' ? 'none' : catalog.getModel(terminal.service, terminal.model)
 }
 
 type FieldsByName = ReadonlyMap<string, Omit<RequestField, 'name'>>
