@@ -18,6 +18,7 @@ import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project
 import { reasonForMissing } from '#ui/shell/workspace/folder-condition.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
 import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
+import { likelyTargetsFirst } from './add/target-package.ts'
 import { useAdditions } from './add/use-additions.tsx'
 import { CreatePackageDialog } from './create-package-dialog.tsx'
 import { DeletePackageDialog } from './delete-package-dialog.tsx'
@@ -52,13 +53,7 @@ export function PackagesPage() {
 
   function choose(kind: PackageOrigin) {
     if (kind === 'create') return setDialog({ kind })
-    // The own package for which something is most likely added.
-    const currentId = currentRowKey(list.current)
-    const firstId = ownPackages.some(({ id }) => id === currentId) ? currentId : lastTargetId.current
-    additions.choose(
-      kind,
-      ownPackages.toSorted((a, b) => Number(b.id === firstId) - Number(a.id === firstId)),
-    )
+    additions.choose(kind, likelyTargetsFirst(ownPackages, currentRowKey(list.current), lastTargetId.current))
   }
 
   return (

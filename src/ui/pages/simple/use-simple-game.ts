@@ -28,6 +28,7 @@ import { useJudgedGame, useWorkflowRevisions } from '#ui/shell/simple/workflow-r
 import { useCSharpGeneration } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type FileUpdates, useFileUpdates } from '#ui/views/codegen/update/use-file-updates.ts'
+import { unityFactOf } from './unity-fact.ts'
 
 export type ShownGame = {
   readonly game: SimpleGame
@@ -132,15 +133,11 @@ function useUnityFact(
     const timer = setTimeout(() => void generation.start().catch(console.error), QUIET_GENERATION_MS)
     return () => clearTimeout(timer)
   }, [generation, project, isCompared, isMade])
-  return useMemo((): UnityFact => {
-    if (unityProject === undefined) return { kind: 'checking' }
-    if (unityProject.kind === 'unlinked') return { kind: 'noUnityProject' }
-    if (unityProject.kind === 'unusable') return { kind: 'codeRefused' }
-    if (record === undefined) return { kind: 'neverUpdated' }
-    if (isMade && run?.outcome.kind === 'failure') return { kind: 'codeRefused' }
-    if (unityPublication === undefined) return { kind: 'checking' }
-    const { at, revision } = record
-    if (revision !== unityPublication) return { kind: 'unityChangedSince', at }
-    return environmentFile === null ? { kind: 'cannotSignIn' } : { kind: 'updated', at }
-  }, [unityProject, record, isMade, run, unityPublication, environmentFile])
+  const link = unityProject?.kind
+  const isRefused = isMade && run?.outcome.kind === 'failure'
+  const canSignIn = environmentFile !== null
+  return useMemo(
+    () => unityFactOf({ unityProject: link, record, isRefused, revision: unityPublication, canSignIn }),
+    [link, record, isRefused, unityPublication, canSignIn],
+  )
 }

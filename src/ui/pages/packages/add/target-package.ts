@@ -18,6 +18,16 @@ export type TargetPackage =
 
 export type OwnPackage = { readonly id: PackageId; readonly name: string }
 
+/** The package whose line has the focus stands first, else the one that has got something before. */
+export const likelyTargetsFirst = (
+  ownPackages: readonly OwnPackage[],
+  focusedId: string | undefined,
+  lastTargetId: PackageId | undefined,
+): readonly OwnPackage[] => {
+  const first = ownPackages.some(({ id }) => id === focusedId) ? focusedId : lastTargetId
+  return ownPackages.toSorted((a, b) => Number(b.id === first) - Number(a.id === first))
+}
+
 /** Fields of every form that adds something for an own package. */
 export type TargetValues = {
   readonly targetPackageId: string
