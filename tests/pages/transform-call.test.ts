@@ -11,7 +11,13 @@ const SHOP: ShortProject = {
     types: { Item: { properties: { price: number, amount: number } } },
     masterData: {
       Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
-      Rates: { model: 'exchange/RateModel', parent: 'Shop', mount: 'Item', bindings: { name: 'Item.id' } },
+      Rates: {
+        model: 'exchange/RateModel',
+        parent: 'Shop',
+        mount: 'Item',
+        bindings: { name: 'Item.id' },
+        groups: { acquireActions: { transform: 'giveItem', arguments: { gone: 'static 1' } } },
+      },
     },
     transforms: {
       giveItem: {
@@ -26,10 +32,7 @@ describe.skipIf(!canOpenPages())('the call of a transform', () => {
   test('what it hands over comes from properties, placeholders and texts', async ({ show, expect }) => {
     const shown = await show(SHOP, '/packages/game/master/md_Rates')
     const { page, field } = shown
-    await page.getByTestId('add-action-acquireActions').click()
-    await page.keyboard.press('Escape')
-    await page.getByTestId('action-mode').getByText('Transform').click()
-    await choose(page.getByTestId('transform-target'), 'giveItem')
+    await field('gone').getByTestId('remove-element').click()
     await chooseSource(field('price'), 'domainProperty')
     // Two properties are numbers, and neither is called so.
     await chooseSource(field('count'), 'domainProperty')
