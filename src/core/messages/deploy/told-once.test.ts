@@ -3,7 +3,9 @@ import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import { placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { forecastCounts } from '#core/messages/forecast/forecast-lines.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { forecastOf } from '#core/project-report/forecast.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import { projectReport } from '#core/project-report/project-report.ts'
 import { refusalsOf } from '#core/project-report/refusals.ts'
@@ -13,7 +15,7 @@ import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { marketResources } from '#fixtures/shop-resources.ts'
 import { deployLineText, faultLines } from './deploy-lines.ts'
 
-/** What pages tell as errors with the way to each, what a deployment tells, and the number of errors. */
+/** What pages tell as errors with the way to each, what a deployment tells, and the numbers that both have. */
 function toldOf(short: ShortProject) {
   const project = buildProject(short)
   const names = findingNamesOf({ project, t: translateFindings, catalog, reader: 'commands' })
@@ -29,6 +31,7 @@ function toldOf(short: ShortProject) {
       faultLines(faults, names).map((line) => deployLineText(line, names, 'package')),
     ),
     total: projectReport({ project, catalog, load: [] }).total,
+    forecast: forecastCounts(forecastOf({ project, catalog, load: [], operation: 'deploy' }), names),
   }
 }
 
@@ -102,7 +105,8 @@ test.each<[string, ShortPackage, total: number, line: string, way: string]>([
     '/packages/game/master/md_Offers?path=lockTime',
   ],
 ])('pages and deployments tell the same of %s', (_, game, total, line, way) => {
-  expect(toldOf({ game })).toEqual({ pages: [line], ways: [way], deployment: [[line]], total })
+  const forecast = { refusals: total, warnings: 0 }
+  expect(toldOf({ game })).toEqual({ pages: [line], ways: [way], deployment: [[line]], total, forecast })
 })
 
 test('rows of a type that is gone keep back the package that has them, and no other one', () => {

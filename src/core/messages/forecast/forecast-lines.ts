@@ -6,7 +6,7 @@ import type { TextKey } from '#core/messages/text-key.ts'
 import type { Forecast, Operation } from '#core/project-report/forecast.ts'
 import type { ProjectFault } from '#core/project-report/project-faults.ts'
 import type { DeployFault } from '#core/validation/deployment/deploy-fault.ts'
-import { errorsIn } from '#core/validation/packages/package-details.ts'
+import { errorsIn, errorsInRows } from '#core/validation/packages/package-details.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 
 /** How often people read that something has to be corrected, or may not be as they mean it. */
@@ -31,7 +31,7 @@ const errorCount = (faults: readonly ProjectFault[], names: FindingNames): numbe
   )
 
 function errorsOf({ source, rows }: DeployFault): number {
-  if (source.kind !== 'finding') return 1
+  if (source.kind !== 'finding') return errorsInRows(rows)
   return source.finding.family === 'cell' ? rows.length : errorsIn(source.finding)
 }
 

@@ -9,7 +9,10 @@ type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegat
 
 /** Whether the error tells of the same mistake as another one, which is nearer to where it is mended. */
 export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: ProjectPackage): boolean =>
-  repeatsArgument(fault, errors) || isOfUnknownField(fault, errors) || isOfFaultyTarget(fault, errors, bound)
+  repeatsArgument(fault, errors) ||
+  isOfUnknownField(fault, errors) ||
+  isOfFaultyTarget(fault, errors, bound) ||
+  isOfShortList(fault, errors)
 
 /** The type whose rows the resource reads is gone. */
 export const lacksRows = ({ family, source }: Fault): boolean =>
@@ -89,6 +92,16 @@ function isOfFaultyTarget({ family, source }: Fault, errors: readonly Fault[], {
     (error) => error.subject.kind === 'masterDataResource' && involved.has(error.subject.resourceId) && isCause(error),
   )
 }
+
+/** A guild that has no roles lacks those that it names, too. */
+const isOfShortList = ({ family, subject, source }: Fault, errors: readonly Fault[]): boolean =>
+  family === 'masterData' &&
+  source.kind === 'deployProblem' &&
+  source.code === 'missingTargets' &&
+  errors.some((other) => isOf(subject, other) && lacksRowsInList(other))
+
+const lacksRowsInList = ({ family, source }: Fault): boolean =>
+  family === 'deployment' && source.cause.kind === 'buildError' && source.cause.error.kind === 'itemCountBelowMinimum'
 
 const isOf = (subject: ProblemSubject, other: Fault): boolean =>
   ProblemSubject.toKeyString(subject) === ProblemSubject.toKeyString(other.subject)

@@ -6,8 +6,7 @@ import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
 import type { StackCandidate } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { refusalsOf } from '#core/project-report/refusals.ts'
-import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
+import { refusalsOf, remarksOf } from '#core/project-report/refusals.ts'
 import type { DeployAllEntry } from './deploy-entries.ts'
 import type { DeployScope } from './deploy-phase.ts'
 
@@ -60,7 +59,7 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     preparation,
     isPreviewWaived: false,
     toCorrect: [...new Set(refusalsOf(built).map(({ place }) => place.subject.packageId))],
-    hasWarnings: isSent && deployFaults(preparation, built).others.some(({ tier }) => tier !== 'notice'),
+    hasWarnings: isSent && remarksOf(preparation, built).some(({ tier }) => tier !== 'notice'),
     warningsAcknowledged: false,
     rowSenders: preparation.kind === 'noResources' ? [...sendersOfRows(built.project, built.pkg)] : [],
     keepsStack: false,
