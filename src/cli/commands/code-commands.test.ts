@@ -73,12 +73,12 @@ test('what the code needs is told once, when it first comes into a folder', asyn
     savedProjectFolder(buildProject({ shop: { types: { Offer: {} } } }, namespace))
   const first = await generate(await project(), folder)
   expect(first.err.split('\n')).toEqual([
-    '[info] The code needs the KVX SDK and UniTask.',
-    '[info] Without a namespace, a class of the game that is called like a type does not compile.',
+    '[info] The generated code needs the KVX SDK and UniTask.',
+    '[info] Without a namespace, the game does not compile if one of its classes has the same name as a type.',
   ])
   expect(await generate(await project(), folder)).toMatchObject({ status: 0, err: '' })
   const named = await generate(await project('Game'), join(folder, 'other'))
-  expect(named.err).toBe('[info] The code needs the KVX SDK and UniTask.')
+  expect(named.err).toBe('[info] The generated code needs the KVX SDK and UniTask.')
 })
 
 test('errors that do not stop the code are counted, and values that the game never gets are named', async () => {

@@ -74,7 +74,7 @@ test('C# that comes with a package is named once', async () => {
   const add = () => run('package', 'add', '--dir', projectDir, '--npm', 'hats')
   expect(await add()).toMatchObject({
     status: 0,
-    err: '[warning] Hats brings C# that runs in the game and in the Unity editor: Hats.cs',
+    err: '[warning] Hats contains C# that runs in the game and in the Unity editor: Hats.cs',
   })
   expect(await add()).toMatchObject({ status: 0, err: '' })
 })
@@ -92,7 +92,7 @@ test.each([
     const { status, err } = await run('package', 'add', '--dir', projectDir, '--npm', name)
     expect([status, err]).toEqual([
       1,
-      expect.stringContaining(`The package ID "${shown}" gives no file name of its own. `),
+      expect.stringContaining(`No unique file name can be made from the package ID "${shown}". `),
     ])
   }
   expect(filesIn(projectDir)).toEqual(before)
@@ -106,7 +106,7 @@ test('a package without a file name of its own is an error once it is there', as
   const own = join(projectDir, 'packages/items')
   mkdirSync(own)
   writeFileSync(join(own, 'package.json'), manifest({ id: 'items', name: 'Items' })['package.json'])
-  const sentence = 'ITEMS: The package ID "ITEMS" gives no file name of its own. '
+  const sentence = 'ITEMS: No unique file name can be made from the package ID "ITEMS". '
   for (const command of [
     ['project', 'check'],
     ['code', 'generate', '--out', folder],

@@ -86,7 +86,7 @@ test('the user is asked where there is something to decide, and only then', asyn
   shell.buttonAnswers.push(1, 0)
   expect(await update(HANDLER)).toMatchObject({ reply: { kind: 'cancelled' } })
   expect(shell.shownDialogs.at(-1)).toMatchObject({
-    detail: expect.stringContaining('The code needs the KVX SDK and UniTask.'),
+    detail: expect.stringContaining('The generated code needs the KVX SDK and UniTask.'),
   })
   expect(filesIn(unity)).toEqual(before)
   expect(await linked()).toEqual({ reply: { kind: 'unlinked' } })
@@ -132,7 +132,7 @@ test('C# of a stranger is asked about once for each text, and told of where nobo
   const { shell, window, projectCapabilityId } = await openWindow()
   const update = (texts: Readonly<Record<string, string>>) =>
     send(window, texts, 'updateUnityProjectWithGeneratedFiles', { projectCapabilityId })
-  const line = 'Hats brings C# that runs in the game and in the Unity editor: Hats.cs'
+  const line = 'Hats contains C# that runs in the game and in the Unity editor: Hats.cs'
   shell.folderAnswers.push(unity)
   shell.buttonAnswers.push(0)
   await update(HANDLER)

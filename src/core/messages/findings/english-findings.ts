@@ -9,7 +9,8 @@ const { validation } = ENGLISH_TEXTS
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   addBelow: 'Change the parent to one of these: {{parents}}.',
   addReference:
-    'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
+    'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if that is what ' +
+    'you want.',
   addPackageOrDeleteDependency:
     'Add the package "{{package}}", or delete the dependency. If it is an npm package, write the dependency as ' +
     '"npm:<package>@<range>".',
@@ -41,8 +42,9 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   recomputeIds:
     'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
   referToOneParent:
-    'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if this is meant.',
-  requireFromAssets: 'In the file of the type, set its "bindingHint" to "assetDelivery", and require it.',
+    'Give the property a single reference, or give the resource the "rowSelection" of the kind "allRows" if that is ' +
+    'what you want.',
+  requireFromAssets: 'In the file of the type, set its "bindingHint" to "assetDelivery", and make it required.',
   removeOldValues: 'Correct the names in the files of the rows, or remove the old values.',
   removeOldValuesInTable: 'Correct the names in the files of the rows, or remove the old values.',
   useIdOrDeleteRow: 'Change the ID to "{{id}}", delete the row, or make "singleEntry" false in the file of the type.',

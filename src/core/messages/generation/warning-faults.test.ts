@@ -63,9 +63,9 @@ const lottery = (ofItem: object): ShortProject => ({
   },
 })
 
-const NOT_MARKED = 'The game marks no rows by this data. "Quest" does not refer to "Chapter".'
+const NOT_MARKED = 'The game cannot tell which rows are meant by this data. "Quest" does not refer to "Chapter".'
 const NOT_LOADED = 'The game cannot load this data. "Quest" does not refer to "Chapter".'
-const REFER = 'Let "Quest" refer to "Chapter", and require the reference.'
+const REFER = 'In "Quest", add a reference to "Chapter", and make it required.'
 const PRIZE =
   'notice Prize (action) (md_Prizes): The client SDK cannot load this data in the game. For values that the game needs, ' +
   'set "bindingHint" to "assetDelivery" in the file of the type.'
@@ -94,8 +94,8 @@ test.each<[string, ShortProject, readonly string[]]>([
     lottery({}),
     [
       PRIZE,
-      'warning Prize › item: "item" is sent in an action, and nothing brings it back into the game. In the file of the ' +
-        'type, set "bindingHint" of the property to "assetDelivery". The value is sent all the same.',
+      'warning Prize › item: "item" is sent in an action, but nothing is set up to read it in the game. In the ' +
+        'file of the type, set "bindingHint" of the property to "assetDelivery". The value is sent all the same.',
     ],
   ],
   ['a value from the assets is not lost', lottery({ bindingHint: 'assetDelivery' }), [PRIZE]],

@@ -111,7 +111,7 @@ test.each<[string, () => void, readonly string[]]>([
     },
     [
       './domain-types/dt_Item.json: This is not valid JSON.',
-      `./${ROWS}/row_sword.json: It holds both sides of a merge conflict (<<<<<<<). Resolve the conflict.`,
+      `./${ROWS}/row_sword.json: There is still a merge conflict in it (<<<<<<<). Resolve the conflict.`,
     ],
   ],
   [
@@ -124,8 +124,8 @@ test.each<[string, () => void, readonly string[]]>([
       write('code-templates/Shop.cs.njk', '<<<<<<< HEAD\n=======\n>>>>>>> theirs\n')
     },
     [
-      './code-templates/Shop.cs.njk: It holds both sides of a merge conflict',
-      './master-data/md_start/script.lua: It holds both sides of a merge conflict',
+      './code-templates/Shop.cs.njk: There is still a merge conflict in it',
+      './master-data/md_start/script.lua: There is still a merge conflict in it',
     ],
   ],
   [
