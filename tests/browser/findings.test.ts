@@ -231,6 +231,40 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
     await expect.poll(labels).toEqual(['Code: possible, 1 warning'])
   })
 
+  test('while others break and mend a cell, the page of deployments says in between that it is being checked', async ({
+    openProject,
+    projectFolder,
+    expect,
+  }) => {
+    const folder = await projectFolder()
+    const { page } = await openProject(folder)
+    await page.getByTestId('nav-deploy').click()
+    await page.getByTestId('deploy-package-goods').click()
+    const forecast = page.getByTestId('deploy-forecast')
+    await expect.poll(() => forecast.innerText()).toBe('Deployment: nothing to correct')
+    await page.evaluate(() => {
+      const told: string[] = []
+      Object.assign(globalThis, { told })
+      const tell = () => {
+        const mark = document.querySelector('[data-testid=nav-deploy-error]')?.getAttribute('aria-label') ?? 'no mark'
+        if (told.at(-1) !== mark) told.push(mark)
+      }
+      tell()
+      new MutationObserver(tell).observe(document.body, { subtree: true, childList: true, attributes: true })
+    })
+    const row = 'goods/instances/authored/p-goods/dt_Offer/row_buy_potions.json'
+    spoil(folder, row, /"prop_goodsCount": 5/, '"prop_goodsCount": "many"')
+    await expect.poll(() => forecast.innerText()).toBe('Deployment: 1 to correct first')
+    spoil(folder, row, /"prop_goodsCount": "many"/, '"prop_goodsCount": 5')
+    await expect.poll(() => forecast.innerText()).toBe('Deployment: nothing to correct')
+    await expect.poll(() => page.evaluate(() => Reflect.get(globalThis, 'told'))).toEqual([
+      'no mark',
+      'Deploy: 1 to correct first. "Deploy" lists it.',
+      'Deploy: being checked. Before: 1 to correct first',
+      'no mark',
+    ])
+  })
+
   test('what only the generator refuses is marked by itself, and no longer once it is mended', async ({
     openProject,
     expect,
