@@ -22,19 +22,19 @@ The code in this folder needs the **KVX SDK** and **UniTask**. Until both are in
 
 ## Sign in
 
-Add a \`${runtime}.KvxHolderRuntimeContextProvider\` to an object of the first scene. Call its \`Set(kvx, session)\` after the SDK has signed the player in, and \`Clear()\` after signing out. Until then all components wait.${facts.hasAccount ? `\n\`${runtime}.KvxVarnAccount.NamespaceName\` is the account namespace for the SDK's \`KvxAutoLoginAction\`.` : ''}
+Add a \`${runtime}.KvxHolderRuntimeContextProvider\` to an object in the first scene. Call its \`Set(kvx, session)\` after the SDK has signed the player in, and \`Clear()\` after signing out. Until then all components wait.${facts.hasAccount ? `\n\`${runtime}.KvxVarnAccount.NamespaceName\` is the account namespace for the SDK's \`KvxAutoLoginAction\`.` : ''}
 
 ## One row
 
-On an object, choose "Add Component", "Varn", "<Type>", "Handler", and enter the row's ID. UI components below it show values of the row. Scripts read its \`Model\`, call the methods of the type on its \`Binder\`, and hear of changes by \`Updated\`; after \`Cleared\` there is no row.
+On an object, choose "Add Component", "Varn", "<Type>", "Handler", and enter the row's ID. UI components below it show values of the row. Scripts read its \`Model\`, call the methods of the type on its \`Binder\`, and subscribe to \`Updated\` for changes; after \`Cleared\` there is no row.
 
 ## A list
 
-Add the type's "List Handler" and choose its axis, which says what is listed. Give it a prefab with the "List Item Handler" of the type, and the object below which the items go. \`foreach\` over \`Binders\` or a collection copies the list: keep it out of \`Update\`.
+Add the type's "List Handler" and choose its axis, which says what is listed. Give it a prefab with the "List Item Handler" of the type, and the object under which the items go. \`foreach\` over \`Binders\` or a collection copies the list: keep it out of \`Update\`.
 
 ## What players have
 
-An axis that ends in "UserData" lists what the player has. Use it for "my gold": the backend gives each record of a player a name of its own, so a "Handler" with the ID \`gold\` knows the item, and not how many of it there are.
+An axis that ends in "UserData" lists what the player has. Use it for "my gold": the backend gives each record of a player a name of its own, so a "Handler" with the ID \`gold\` knows the item, but not how many of it the player has.
 
 ## A screen with offers, a "Buy" button and "my gold"
 
@@ -54,15 +54,15 @@ A "Text" component of a type fills the \`UnityEngine.UI.Text\` on the same objec
 
 ## Assembly definitions
 
-Scripts below an \`.asmdef\` cannot see this code until this folder has one too, with references to the KVX SDK, \`UniTask\` and \`UnityEngine.UI\`. Updates leave it there.
+Scripts under an \`.asmdef\` cannot see this code until this folder has one too, with references to the KVX SDK, \`UniTask\` and \`UnityEngine.UI\`. Updates leave it there.
 
 ## Addressables
 
-Define \`KVX_ADDRESSABLES\`, mark each **folder** \`Overlays/<Type>Entry\` as Addressable and give it the label of this name, so that the rows of tomorrow have it too. Keep these folders inside this one. An \`.asmdef\` here then needs references to \`Unity.Addressables\` and \`Unity.ResourceManager\`, too. Not for games on the web: there, nothing can wait for a file.
+Define \`KVX_ADDRESSABLES\`, mark each **folder** \`Overlays/<Type>Entry\` as Addressable and give it this path as its label, so that rows that are added later have it too. Keep these folders inside this one. An \`.asmdef\` here then needs references to \`Unity.Addressables\` and \`Unity.ResourceManager\`, too. This does not work in games on the web, where nothing can wait for a file.
 
 ## What an update replaces
 
-Each update replaces the files that Varn has generated, and deletes those that are no longer needed. It leaves all other files alone. Scenes know scripts by their \`.meta\` files: commit them with the scripts. You can move generated scripts to other folders in here; scenes keep their components.
+Each update replaces the files that Varn has generated, and deletes those that are no longer needed. It leaves all other files alone. Scenes know scripts by their \`.meta\` files: commit them with the scripts. You can move generated scripts to other folders inside this one; scenes keep their components.
 `,
   }
 }
@@ -111,5 +111,5 @@ public sealed class MyGold : MonoBehaviour
 
 const namesText = (prefix: string): string =>
   prefix === ''
-    ? 'Each type has a namespace of its own name: the class is `Offer.Offer`. Its UI components lie in `Offer.UI`.'
-    : `Each type has a namespace: write \`using ${prefix}.Offer;\`, then \`Offer\`. In a script inside \`namespace ${prefix}\`, write \`using Offer = ${prefix}.Offer.Offer;\` within the braces of the namespace. UI components lie in \`${prefix}.Offer.UI\`.`
+    ? 'Each type has a namespace of the same name: the class is `Offer.Offer`. Its UI components are in `Offer.UI`.'
+    : `Each type has a namespace: write \`using ${prefix}.Offer;\`, then \`Offer\`. In a script inside \`namespace ${prefix}\`, write \`using Offer = ${prefix}.Offer.Offer;\` within the braces of the namespace. UI components are in \`${prefix}.Offer.UI\`.`
