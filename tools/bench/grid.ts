@@ -27,6 +27,7 @@ async function openNewPage(): Promise<TimedPage> {
   }
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   await page.goto(`${look.address}?sheet=grid-speed`)
+  await page.getByTestId('no-table').waitFor({ state: 'attached' })
   return timedPage(page)
 }
 

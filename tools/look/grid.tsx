@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -169,13 +169,14 @@ function ItemGrid() {
 /** Draws the table with or without React whenever the page is told to, so that both can be measured. */
 function GridSpeed() {
   const [shown, setShown] = useState('')
-  useEffect(() => {
+  // Whoever finds the page's first element can already tell it.
+  useLayoutEffect(() => {
     const show = ({ newValue }: StorageEvent) => setShown(newValue ?? '')
     window.addEventListener('storage', show)
     return () => window.removeEventListener('storage', show)
   }, [])
   if (shown === 'grid') return <ItemGrid />
-  if (shown !== 'plain') return null
+  if (shown !== 'plain') return <div data-testid="no-table" />
   return (
     <div
       className="grid-box h-dvh w-full"
