@@ -1,45 +1,15 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import { root } from '../build/setup.mjs'
 import type { Bench } from './ratio.ts'
-
-const ROWS = 750
-
-/** Without any fault, so that all commands go to their end. */
-function soundPackage(id: string): readonly [string, ShortPackage] {
-  const type = `Offer${id}`
-  const rows = Array.from({ length: ROWS }, (_, index) => [`r${index}`, { wait: index, note: 'a' }])
-  return [
-    id,
-    {
-      types: { [type]: { properties: { wait: 'int32', note: 'string' } } },
-      rows: { [type]: Object.fromEntries(rows) },
-      masterData: {
-        Exchange: { model: 'exchange/Namespace', bindings: { name: `static ${id}` } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Exchange',
-          mount: type,
-          bindings: {
-            name: `${type}.id`,
-            timingType: 'static await',
-            lockTime: `${type}.wait`,
-            metadata: `${type}.note`,
-          },
-        },
-      },
-    },
-  ]
-}
+import { soundProject } from './sound-project.ts'
 
 let folder: Promise<string> | undefined
 const openFolder = (): Promise<string> => {
-  const packages = Array.from({ length: 40 }, (_, index) => soundPackage(`p${index + 1}`))
-  folder ??= savedProjectFolder(buildProject(Object.fromEntries(packages)))
+  folder ??= savedProjectFolder(soundProject({ typesInPackage: 1 }))
   return folder
 }
 
@@ -56,11 +26,16 @@ async function writeAll(): Promise<void> {
   rmSync(out, { recursive: true })
 }
 
-export const projectCheck: Bench = {
-  name: 'kvxvarn project check',
-  floorName: 'deploy generate and code generate, one after the other',
-  bar: 1,
-  rounds: 3,
-  floor: writeAll,
-  measured: () => run('project', 'check'),
+async function parseAll(): Promise<void> {
+  const entries = readdirSync(await openFolder(), { recursive: true, withFileTypes: true })
+  for (const entry of entries) {
+    if (entry.isFile()) JSON.parse(readFileSync(join(entry.parentPath, entry.name), 'utf8'))
+  }
 }
+
+const projectCheck = { name: 'kvxvarn project check', rounds: 3, measured: () => run('project', 'check') }
+
+export const projectChecks: readonly Bench[] = [
+  { ...projectCheck, floorName: 'deploy generate and code generate, one after the other', bar: 1, floor: writeAll },
+  { ...projectCheck, floorName: "parsing the project's files", bar: 14, floor: parseAll },
+]

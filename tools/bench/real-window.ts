@@ -35,8 +35,14 @@ const PAGE = `
 
 export type RealWindow = { readonly page: Page; readonly close: () => Promise<void> }
 
-/** The window as it ships, on its start page, where these projects are the recent ones. They go with the window. */
-export async function openRealWindow(projects: readonly string[]): Promise<RealWindow> {
+/**
+ * The window as it ships, on its start page, where these projects are the recent ones. They go with the window.
+ * `appData` are more files of the application data folder, by their names.
+ */
+export async function openRealWindow(
+  projects: readonly string[],
+  appData: Readonly<Record<string, string>> = {},
+): Promise<RealWindow> {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-window-bench-')))
   const recent = projects.map((path, index) => ({
     canonicalPath: path,
@@ -46,6 +52,7 @@ export async function openRealWindow(projects: readonly string[]): Promise<RealW
     openedAt: '2026-11-20T08:30:00Z',
   }))
   writeFileSync(join(folder, RECENT_PROJECTS_FILE), JSON.stringify({ version: 1, projects: recent }))
+  for (const [name, text] of Object.entries(appData)) writeFileSync(join(folder, name), text)
   const environment = createShellEnvironment({
     packaged: false,
     applicationRoot: root,

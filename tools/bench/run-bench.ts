@@ -19,7 +19,8 @@ import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { closeProjectsWindow, openProjects } from './open-projects.ts'
-import { projectCheck } from './project-check.ts'
+import { projectChecks } from './project-check.ts'
+import { projectDots } from './project-dots.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { projectReports } from './project-report.ts'
@@ -35,6 +36,7 @@ import { scriptBuild } from './script-build.ts'
 import { simpleMode } from './simple-mode.ts'
 import { closeTemplateWindow, templateText } from './template-text.ts'
 import { typePage } from './type-page.ts'
+import { closeUnityWindow, unityUpdate } from './unity-update.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { unwrittenReads } from './unwritten-reads.ts'
 import { windowStart } from './window-start.ts'
@@ -52,10 +54,13 @@ const benches: readonly Bench[] = [
         componentPage,
         ...rowsScrolling,
         ...simpleMode,
+        projectDots,
         ...rowsPage,
       ]
     : []),
-  ...(canOpenWindows() ? [...deployPage, templateText, ...relationsPage, ...economyPage, findingsList] : []),
+  ...(canOpenWindows()
+    ? [...deployPage, templateText, ...relationsPage, ...economyPage, findingsList, unityUpdate]
+    : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -67,7 +72,7 @@ const benches: readonly Bench[] = [
   resourceDraft,
   ...findings,
   ...projectReports,
-  projectCheck,
+  ...projectChecks,
   ...deployPreparation,
   deployWords,
   ...binderPlans,
@@ -98,6 +103,7 @@ await closeTemplateWindow()
 await closeRelationsWindow()
 await closeEconomyWindow()
 await closeFindingsWindow()
+await closeUnityWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
+import { judged, timeToAnswer } from './project-dots.ts'
 import type { Bench } from './ratio.ts'
-import { entry, letter } from './rows-page.ts'
+import { letter } from './rows-page.ts'
 import { openRows, showReferences } from './rows-window.ts'
 
 type Mode = 'simple' | 'advanced'
@@ -21,18 +22,6 @@ async function show(page: Page, mode: Mode): Promise<void> {
   // What the page works out when it is shown.
   await page.waitForTimeout(500)
 }
-
-/** From an edit that makes a mistake until this holds in the page. */
-async function timeToAnswer(page: Page, act: () => Promise<void>, isThere: string): Promise<number> {
-  await entry('next', (edit) => `unknown-${edit}`, '.isConnected')()
-  const start = performance.now()
-  await act()
-  await page.evaluate(`painted(() => ${isThere})`)
-  return performance.now() - start
-}
-
-const judged = (page: Page): Promise<number> =>
-  timeToAnswer(page, async () => {}, `document.querySelector('[data-testid=nav-deploy-error]:not(.opacity-40)')`)
 
 async function steps(page: Page): Promise<number> {
   const time = await timeToAnswer(
