@@ -27,18 +27,21 @@ export async function loadCSharpSyntaxReader({
 
 /** Tries out what packages of others bring, before the reader of the command gets it. */
 export const trialReadingOf = ({ applicationRoot }: Pick<CliHost, 'applicationRoot'>): TrialReading =>
-  createTrialReading(async (texts) => {
-    const assets = await loadCSharpGrammarAssets({ applicationRoot, packaged: false })
-    const { tell, end, next } = workerSignals((ms) => pause(ms, undefined, { ref: false }))
-    // A text that ends the reader makes it write about that.
-    const worker = new Worker(workerFile(applicationRoot), {
-      workerData: { assets, texts },
-      stdout: true,
-      stderr: true,
-    })
-    worker.on('message', tell).on('error', end).on('exit', end)
-    return { next, end: () => void worker.terminate() }
-  })
+  createTrialReading(
+    async (texts) => {
+      const assets = await loadCSharpGrammarAssets({ applicationRoot, packaged: false })
+      const { tell, end, next } = workerSignals((ms) => pause(ms, undefined, { ref: false }))
+      // A text that ends the reader makes it write about that.
+      const worker = new Worker(workerFile(applicationRoot), {
+        workerData: { assets, texts },
+        stdout: true,
+        stderr: true,
+      })
+      worker.on('message', tell).on('error', end).on('exit', end)
+      return { next, end: () => void worker.terminate() }
+    },
+    () => performance.now(),
+  )
 
 const workerFile = (applicationRoot: string): string | URL =>
   import.meta.url.endsWith('.ts')

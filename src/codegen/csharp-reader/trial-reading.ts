@@ -20,7 +20,10 @@ const READING_MS = 2_000
 const READING_PER_LOADING = 10
 
 /** Reads texts of strangers in workers, which can be ended. The answers are remembered: each edit asks again. */
-export function createTrialReading(start: (texts: readonly string[]) => Promise<TrialWorker>): TrialReading {
+export function createTrialReading(
+  start: (texts: readonly string[]) => Promise<TrialWorker>,
+  now: () => number,
+): TrialReading {
   const readable = new Map<string, boolean>()
   const isKnown = (text: string) => readable.has(textHash(text))
   return async (texts) => {
@@ -28,9 +31,9 @@ export function createTrialReading(start: (texts: readonly string[]) => Promise<
     while (left.length > 0) {
       const worker = await start(left)
       try {
-        const loadingFrom = performance.now()
+        const loadingFrom = now()
         if (!(await worker.next(LOADING_MS))) throw new Error('The worker that reads C# did not start')
-        const limitMs = Math.max(READING_MS, READING_PER_LOADING * (performance.now() - loadingFrom))
+        const limitMs = Math.max(READING_MS, READING_PER_LOADING * (now() - loadingFrom))
         let read = 0
         while (read < left.length && (await worker.next(limitMs))) read += 1
         for (const [index, text] of left.slice(0, read + 1).entries()) readable.set(textHash(text), index < read)

@@ -25,7 +25,8 @@ export async function initializeCSharpGeneration(): Promise<Result<CSharpGenerat
   ])
   if (assets.kind === 'failure') return assets
   const syntax = await createCSharpSyntaxReader(assets.value)
-  return Result.map(syntax, (reader) => ({ syntax: reader, readOnTrial: createTrialReading(startTrial) }))
+  const readOnTrial = createTrialReading(startTrial, () => performance.now())
+  return Result.map(syntax, (reader) => ({ syntax: reader, readOnTrial }))
 }
 
 async function loadAssets(): Promise<Result<CSharpParserAssets, CSharpParserFailure>> {
