@@ -13,12 +13,12 @@ import { wordComponent } from '#core/messages/ui-components/item-words.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
-import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeTwoLevel, cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { isMendedInType } from './finding-fields.ts'
 import type { FindingNames } from './finding-names.ts'
 import { placedRowsText, placeText, type ShownAround } from './finding-places.ts'
-import { type FindingText, shownParams, textLine } from './wording-table.ts'
+import { type FindingText, type Remedy, shownParams, textLine } from './wording-table.ts'
 
 /** The words of each family; a new one does not compile without them. */
 const FAMILIES: {
@@ -63,19 +63,23 @@ export function mendableText(
   argument?: string,
 ): FindingText {
   // Rows and choices are those of one's own packages, whichever has the type or the transform.
-  const isMendedHere = [names.t('validation:remedy.addRows'), names.t('validation:remedy.giveWord')].includes(
-    text.remedy ?? '',
-  )
+  const isMendedHere = isRemedy(text, 'addRows', names) || isRemedy(text, 'giveWord', names)
   const remedy =
     (isMendedHere ? undefined : remedyFromOutside(place, names)) ??
     remedyForMisspelling(place, names, argument) ??
-    (text.remedy === names.t('validation:remedy.addElsewhere') ? remedyOfPlace(place, names) : undefined) ??
-    (names.lacksResources(place.subject) && text.remedy === names.t('validation:remedy.chooseOtherResource')
+    (isRemedy(text, 'addElsewhere', names) ? remedyOfPlace(place, names) : undefined) ??
+    (names.lacksResources(place.subject) && isRemedy(text, 'chooseOtherResource', names)
       ? names.t('validation:remedy.addResource')
       : undefined) ??
     remedyForFixedKey(text, place, names)
   return remedy === undefined ? text : { ...text, remedy }
 }
+
+const comparedRemedies = new WeakMap<FindingNames, Map<Remedy, string>>()
+
+/** For remedies without parameters. Each finding asks for several of them, and translating them takes longer than it. */
+const isRemedy = ({ remedy }: FindingText, expected: Remedy, names: FindingNames): boolean =>
+  remedy === cachedComputeTwoLevel(comparedRemedies, names, expected, () => names.t(`validation:remedy.${expected}`))
 
 /** The fact behind its place, as lists have it. On the page of the thing itself, its fields tell the remedies. */
 export function placedLine(finding: WordedFinding, names: FindingNames, shown: ShownAround): string {
@@ -132,13 +136,9 @@ function remedyForMisspelling(
 }
 
 /** Rows that share a key have it from the field itself, where no cell of theirs is at fault. */
-const remedyForFixedKey = (
-  { remedy }: FindingText,
-  { inside }: FindingPlace,
-  { t }: FindingNames,
-): string | undefined =>
-  inside?.kind === 'field' && remedy === t('validation:remedy.giveRowsOwnKeys')
-    ? t('validation:remedy.takeKeyFromRows')
+const remedyForFixedKey = (text: FindingText, { inside }: FindingPlace, names: FindingNames): string | undefined =>
+  inside?.kind === 'field' && isRemedy(text, 'giveRowsOwnKeys', names)
+    ? names.t('validation:remedy.takeKeyFromRows')
     : undefined
 
 /** For a resource that does not stand where it could. It may stand right, below one that does not. */
