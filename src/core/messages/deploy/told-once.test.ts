@@ -95,7 +95,7 @@ test.each<[string, ShortPackage, total: number, line: string, way: string]>([
     guildsWithRanks({ clan: 'ref Clan' }, { master: { clan: 'blue' }, member: { clan: 'blue' } }),
     1,
     'Clan.id (md_Clans): The list "roles" has 0 rows, but needs at least 1. Add rows. Rows: red',
-    '/master-data/game/dt_Clan?row=row_red',
+    '/master-data/game/dt_Rank',
   ],
   [
     'a list for a number that no row needs',

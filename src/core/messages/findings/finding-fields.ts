@@ -12,16 +12,15 @@ import type { UserDataFinding } from '#core/validation/resources/user-data-findi
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
 import type { FindingNames } from './finding-names.ts'
-import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
+import { elementSteps, fieldTarget, placeUrl, rowsUrl, subjectUrl, textStep } from './finding-places.ts'
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
 export function findingUrl(finding: WordedFinding, names: Pick<FindingNames, 'isAdded'>): string | undefined {
   const hiddenRow = finding.family === 'cell' ? hiddenRowUrl(finding.source.cause, names) : undefined
   if (hiddenRow !== undefined) return hiddenRow
   if (isMendedInType(finding)) return subjectUrl(finding.subject)
-  const [firstRow] = finding.family === 'deployment' ? finding.source.rowPlaces : []
-  if (firstRow !== undefined) return placeUrl(firstRow)
   return (
+    (finding.family === 'deployment' ? rowsUrl(finding.source.place, finding.source.rowPlaces) : undefined) ??
     namesakesUrl(finding) ??
     idleChangesUrl(finding) ??
     placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))

@@ -114,6 +114,14 @@ export function placeUrl(
   }
 }
 
+/** Where several rows are mended that have one fault: at the first one, or in the table that lacks rows for them. */
+export function rowsUrl({ subject, rowType }: FindingPlace, [first]: readonly FindingPlace[]): string | undefined {
+  if (subject.kind !== 'masterDataResource' || rowType === undefined) return first && placeUrl(first)
+  const { packageId } = subject
+  const target = rowType.packageId === packageId ? {} : { owner: rowType.packageId }
+  return linkTo(AppRoutes.masterDataViewUrl(packageId, rowType.domainTypeId, target))
+}
+
 const rowTarget = (inside: PlaceInside | undefined, language: string | undefined): RowTarget | undefined =>
   inside?.kind === 'cell'
     ? {

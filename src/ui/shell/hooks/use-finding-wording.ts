@@ -5,7 +5,7 @@ import { type DeployLine, type DeployLines, deployLines, deployLineText } from '
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
 import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import { type FindingNames, namesForDraft } from '#core/messages/findings/finding-names.ts'
-import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
+import { placeText, placeUrl, rowsUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
@@ -88,7 +88,12 @@ const lineOf = (finding: Finding, message: string, to?: string): DiagnosticLine 
 })
 
 const deployLineUrl = ({ place, rows, finding }: DeployLine, names: FindingNames): string | undefined =>
-  finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding, names)
+  finding === undefined
+    ? (rowsUrl(
+        place,
+        rows.map((row) => row.place),
+      ) ?? placeUrl(place))
+    : findingUrl(finding, names)
 
 const deployLineOf = ({ key, tier }: DeployLine, message: string, to?: string): DiagnosticLine => ({
   key,
