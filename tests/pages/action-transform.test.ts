@@ -112,7 +112,7 @@ describe.skipIf(!canOpenPages())('the page of an action transform', () => {
     expect(await transformOf(shown, 'giveItem')).toMatchObject({
       parameters: [
         { name: 'thing', type: { kind: 'ref', targetTypeId: 'dt_Item' } },
-        { name: 'count' },
+        { name: 'count', type: { kind: 'primitive', primitiveType: 'int64' } },
         { name: 'extra', type: { kind: 'enum', values: ['easy', 'hard'] } },
       ],
     })
