@@ -197,7 +197,7 @@ const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: 
 const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
   ownerDeclaresNoType: ['restoreTypeOrDeleteRows', ({ typeLabel }) => ({ type: nameOfGoneType(typeLabel) })],
   ownerOutsideDependencies: [
-    'dependOnPackage',
+    ({ type }, { hasPackage }) => (hasPackage(type.packageId) ? 'dependOnPackage' : 'addPackage'),
     (rows, names) => ({ ...typeOfRows(rows, names), package: names.package(rows.type) }),
   ],
   ambiguous: ['checkDependencies', typeOfRows],
