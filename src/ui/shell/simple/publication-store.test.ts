@@ -25,11 +25,12 @@ test('windows know what the others have published, and each target has records o
   first.recordDeployment('/game', { target: harbour, packageId, revision: 'a', at: AT })
   second.recordDeployment('/game', { target: lagoon, packageId, revision: 'b', at: AT })
   second.leaveEmpty('/game', 'items/dt_Bag')
+  second.leaveEmpty('/game', 'items/dt_Hat')
   const third = await openWindow()
   const found = third.publicationOfProject(third.usePublicationStore.getState(), '/game')
   expect(third.recordsAt(found, harbour)).toEqual({ shop: { revision: 'a', at: AT } })
   expect(third.recordsAt(found, lagoon)).toEqual({ shop: { revision: 'b', at: AT } })
-  expect(found.leftEmpty).toEqual(['items/dt_Bag'])
+  expect(found.leftEmpty).toEqual(['items/dt_Bag', 'items/dt_Hat'])
   expect(third.recordsAt(found, undefined)).toEqual({})
 })
 

@@ -34,6 +34,7 @@ function parameter(
 const price = PropertyId.trusted('prop_price')
 const count = parameter('count', 'int32')
 const names = parameter('names', '[]string', { kind: 'scalar', primitiveType: 'string' })
+const title = parameter('title', 'string')
 const prices = parameter('prices', '[]shop::PriceModel', {
   kind: 'fields',
   fields: [{ name: KvxPropertyName.trusted('amount'), primitiveType: 'int64' }],
@@ -44,6 +45,7 @@ const text = (entered: string) => ({ kind: 'static', value: { text: entered } })
 test.each<[string, OverridableParameter, OverrideDraft, unknown]>([
   ['a number', count, text(' 5 '), { kind: 'static', value: 5 }],
   ['a text for a number', count, text('five'), undefined],
+  ['a text that is still to be entered', title, text(''), undefined],
   [
     'a property of the type',
     count,
