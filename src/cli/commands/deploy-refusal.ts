@@ -1,4 +1,4 @@
-import { CliFailure } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
@@ -6,6 +6,8 @@ export type RefusalReason = {
   readonly text: string
   /** The package in which it is mended, and the text with its name; absent where the text needs none. */
   readonly mendedIn?: { readonly packageId: PackageId; readonly text: string }
+  /** All that have it; the text names the first. */
+  readonly rows?: readonly string[]
 }
 
 /** Why a package has no template. */
@@ -29,24 +31,34 @@ export function templateBuildRefusal(
     }
   }
   const list = Array.from(told.values(), reasonLine).join('')
+  // People read them in the message.
+  const diagnostics = { diagnostics: Array.from(told.values(), reasonDiagnostic), areDiagnosticsWritten: true }
   const detail = refusals.map(({ packageId }) => packageId)
   const codes = refusals.map(({ actionTransformRefusalCode }) => actionTransformRefusalCode)
   if (codes.includes(undefined)) {
     const message = `${refusals.length} package(s) could not build a deploy template; ${consequence}${list}`
-    return CliFailure.operation('CLI_TEMPLATE_BUILD_REFUSED', message, detail)
+    return { ...CliFailure.operation('CLI_TEMPLATE_BUILD_REFUSED', message, detail), ...diagnostics }
   }
   const message =
     `${refusals.length} package(s) depend on action transforms with errors or unfinished outputs; ` +
     `${consequence}${list}`
-  return CliFailure.operation(
-    codes.includes('CLI_ACTION_TRANSFORM_INVALID') ? 'CLI_ACTION_TRANSFORM_INVALID' : 'CLI_ACTION_TRANSFORM_INCOMPLETE',
-    message,
-    detail,
-  )
+  const code = codes.includes('CLI_ACTION_TRANSFORM_INVALID')
+    ? 'CLI_ACTION_TRANSFORM_INVALID'
+    : 'CLI_ACTION_TRANSFORM_INCOMPLETE'
+  return { ...CliFailure.operation(code, message, detail), ...diagnostics }
 }
 
+type ToldReason = RefusalReason & { readonly refused: readonly PackageId[] }
+
+/** As a check of the project has it. */
+const reasonDiagnostic = ({ text, mendedIn, rows, refused }: ToldReason): CliDiagnostic => ({
+  severity: 'error',
+  message: `${mendedIn?.packageId ?? refused.join(', ')}: ${text}`,
+  ...(rows && { rows }),
+})
+
 /** Begins with the package in which it is mended, and tells which others it keeps back. */
-function reasonLine({ text, mendedIn, refused }: RefusalReason & { readonly refused: readonly PackageId[] }): string {
+function reasonLine({ text, mendedIn, refused }: ToldReason): string {
   const others = refused.filter((packageId) => packageId !== mendedIn?.packageId)
   if (mendedIn === undefined || others.length === 0) return `\n  ${refused.join(', ')}: ${text}`
   return `\n  ${mendedIn.text} (also keeps back: ${others.join(', ')})`

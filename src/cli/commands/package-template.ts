@@ -70,7 +70,7 @@ function reasonOf(line: DeployLine, names: FindingNames): RefusalReason {
   const { packageId } = line.place.subject
   const text = deployLineText(line, names, 'package')
   const separator = placeText(line.place, names, 'package') === '' ? ': ' : ' › '
-  return { text, mendedIn: { packageId, text: `${packageId}${separator}${text}` } }
+  return { text, mendedIn: { packageId, text: `${packageId}${separator}${text}` }, ...rowsOf(line) }
 }
 
 /** What the template of a package leaves out on purpose, or doubts. */
@@ -84,5 +84,10 @@ export function templateNotes(
   return deployLines(preparation, built, names).others.map((line) => ({
     severity: line.tier === 'notice' ? 'info' : 'warning',
     message: `${line.place.subject.packageId}: ${deployLineText(line, names, 'package')}`,
+    ...rowsOf(line),
   }))
 }
+
+/** For programs: all rows, of which the text names the first. */
+export const rowsOf = ({ rows }: DeployLine): Pick<CliDiagnostic, 'rows'> =>
+  rows.length === 0 ? {} : { rows: rows.map(({ id }) => id) }

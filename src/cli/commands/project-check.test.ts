@@ -255,7 +255,7 @@ test('a package with hundreds of faults has so many lines as text, and all in a 
   expect(JSON.parse((await check(projectDir, '--json')).out).diagnostics).toHaveLength(1500)
 })
 
-test('a wrong choice in a hundred rows is one line, and a document names them all', async () => {
+test('a wrong choice in a hundred rows is one line, and documents of checks and refusals name them all', async () => {
   const rows = Array.from({ length: 100 }, (_, index) => [`offer${index}`, { how: 'gone' }])
   const projectDir = await folderOf({
     core: {
@@ -271,6 +271,8 @@ test('a wrong choice in a hundred rows is one line, and a document names them al
   ])
   const [line, ...others] = JSON.parse((await check(projectDir, '--json')).out).diagnostics
   expect([line.rows.length, others]).toEqual([100, []])
+  const generate = ['deploy', 'generate', '--dir', projectDir, '--out', join(projectDir, 'out')]
+  expect(JSON.parse((await runCommand([...generate, '--json'])).out).diagnostics).toEqual([line])
 })
 
 test('of a package that nobody can edit here the first line says how it is replaced', async () => {
