@@ -14,7 +14,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { canonicalDeployIdentities, composeDeployRows } from '#core/rows/identity/deploy/deploy-row-selection.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { validateFileName } from '#core/values/names/file-name.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
@@ -120,7 +120,7 @@ function refusalsOfType(project: Project, type: AssetType): readonly AssetFileNa
   // An edit of types gives new ones for all, and leaves their rows.
   const groups = ofRows
     ? cachedComputeWeakChain(groupsOfRows, [identities, rows], '', () =>
-        groupsOf(sentRows().map(({ instance, ...row }) => ({ ...row, rowId: instance.id }))),
+        groupsOf(sentRows(), fileNameOfRow, ({ instance, ...row }) => ({ ...row, rowId: instance.id })),
       )
     : []
   if (groups.length === 0 && slots.length === 0) return []
@@ -153,6 +153,8 @@ function refusalsAmong(
         sent.flatMap(({ instance: { record }, ...row }) =>
           enumerateInlineElementRows(record, slot).rows.map(({ id }) => ({ ...row, rowId: id })),
         ),
+        ({ rowId }) => assetFileNameOf(rowId),
+        (row) => row,
       ),
     })),
   ]
@@ -163,7 +165,17 @@ function refusalsAmong(
 const isWrittenToAsset = ({ bindingHint, type: { kind } }: DomainTypeProperty): boolean =>
   bindingHint === 'assetDelivery' && kind !== 'list' && !kind.endsWith('Action')
 
-const groupsOf = (rows: AssetFileNameGroup['rows']): readonly AssetFileNameGroup[] =>
-  Array.from(Map.groupBy(rows, ({ rowId }) => assetFileNameOf(rowId)))
+const fileNames = new WeakMap<AuthoredRow, string>()
+
+/** Remembered, because an edit of one row asks for those of all. */
+const fileNameOfRow = ({ instance }: SentRow): string =>
+  cachedCompute(fileNames, instance, ({ id }) => assetFileNameOf(id))
+
+const groupsOf = <Row>(
+  rows: readonly Row[],
+  fileNameOf: (row: Row) => string,
+  shown: (row: Row) => AssetFileNameGroup['rows'][number],
+): readonly AssetFileNameGroup[] =>
+  Array.from(Map.groupBy(rows, fileNameOf))
     .filter(([, sharing]) => sharing.length > 1)
-    .map(([fileName, sharing]) => ({ fileName, rows: sharing }))
+    .map(([fileName, sharing]) => ({ fileName, rows: sharing.map(shown) }))

@@ -4,6 +4,9 @@ import { piecesOf } from './text-pieces.ts'
 export const RAW_BINDING = '__varnPost'
 const DELIVER = '__varnDeliver'
 
+/** Texts of projects are some fifteen times as long. */
+const PACKED_BYTES_A_TASK = 64_000
+
 /** Runs in every new document before its own scripts. Only the window's own page gets `varnHost`. */
 export const pageScript = (origin: string): string => `(() => {
   const post = globalThis.${RAW_BINDING}
@@ -39,9 +42,33 @@ export const pageScript = (origin: string): string => `(() => {
     if (listener === null) early.push(text)
     else listener(text)
   }
+  const nextTask = () =>
+    new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = () => {
+        port1.close()
+        resolve()
+      }
+      port2.postMessage(null)
+    })
+  // Unpacked at once, a whole project would hold up what the window draws.
+  const unpackInTurns = async (packed, { writable }) => {
+    const writer = writable.getWriter()
+    for (let start = 0; start < packed.length; start += ${PACKED_BYTES_A_TASK}) {
+      await writer.write(packed.subarray(start, start + ${PACKED_BYTES_A_TASK}))
+      await nextTask()
+    }
+    await writer.close()
+  }
   const fetchPacked = async (path) => {
-    const { body } = await fetch(path)
-    return new Response(body.pipeThrough(new DecompressionStream('gzip'))).text()
+    const packed = new Uint8Array(await (await fetch(path)).arrayBuffer())
+    const unpacking = new DecompressionStream('gzip')
+    const unpacked = unpackInTurns(packed, unpacking)
+    const pieces = unpacking.readable.pipeThrough(new TextDecoderStream()).getReader()
+    let text = ''
+    for (let piece = await pieces.read(); !piece.done; piece = await pieces.read()) text += piece.value
+    await unpacked
+    return text
   }
   // What follows a text that is still on its way waits for it.
   let taken = Promise.resolve()
