@@ -3,7 +3,9 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import { isSameData } from '#core/values/json/static-value.ts'
 import type { Fault } from './findings.ts'
+import { placeOf } from './place-of.ts'
 
 type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegatedActionUnresolved' }>['reason']
 
@@ -12,7 +14,7 @@ export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: P
   repeatsArgument(fault, errors) ||
   isOfUnknownField(fault, errors) ||
   isOfFaultyTarget(fault, errors, bound) ||
-  isOfShortList(fault, errors)
+  missesUnsent(fault, errors, bound)
 
 /** The type whose rows the resource reads is gone. */
 export const lacksRows = ({ family, source }: Fault): boolean =>
@@ -93,12 +95,23 @@ function isOfFaultyTarget({ family, source }: Fault, errors: readonly Fault[], {
   )
 }
 
-/** A guild that has no roles lacks those that it names, too. */
-const isOfShortList = ({ family, subject, source }: Fault, errors: readonly Fault[]): boolean =>
-  family === 'masterData' &&
-  source.kind === 'deployProblem' &&
-  source.code === 'missingTargets' &&
-  errors.some((other) => isOf(subject, other) && lacksRowsInList(other))
+/** Nothing is there with the names that are missed, because the list of these things lacks rows, or they their names. */
+function missesUnsent({ family, source }: Fault, errors: readonly Fault[], { pkg }: ProjectPackage): boolean {
+  if (family !== 'masterData' || source.kind !== 'deployProblem' || source.code !== 'missingTargets') return false
+  const { holder, location } = source
+  return errors.some((error) => {
+    const { subject } = error
+    if (subject.kind !== 'masterDataResource' || subject.packageId !== holder.packageId) return false
+    if (subject.resourceId === holder.resourceId) return lacksRowsInList(error)
+    const resource = pkg.masterDataResources.get(subject.resourceId)
+    return resource !== undefined && isSameData(resource.location, location) && isOfName(error)
+  })
+}
+
+function isOfName(error: Fault): boolean {
+  const { inside } = placeOf(error)
+  return inside?.kind === 'field' && inside.parameterName === 'name' && inside.program === undefined
+}
 
 const lacksRowsInList = ({ family, source }: Fault): boolean =>
   family === 'deployment' && source.cause.kind === 'buildError' && source.cause.error.kind === 'itemCountBelowMinimum'
