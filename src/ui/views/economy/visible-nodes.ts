@@ -64,12 +64,14 @@ export function startOf(graph: VisibleGraph, showIsolated: boolean): FlowNode | 
   return showIsolated && canShowIsolated && isolatedCount > 0 ? byConnections.at(-1) : byConnections[0]
 }
 
+type Levels = Pick<EconomyFlowModel, 'project'>
+
 /** The finest level that can be read at a glance. */
-export const clearestLevel = (model: EconomyFlowModel): EconomyLevel =>
+export const clearestLevel = (model: Levels): EconomyLevel =>
   ECONOMY_LEVELS.find((level) => connectionsOf(model.project(level).edges).size <= CLEAR_CARDS) ?? 'package'
 
 /** What stands for a card on another level: the cluster that holds it, or its most connected row. */
-export function cardOnLevel(model: EconomyFlowModel, node: FlowNode, level: EconomyLevel): FlowNode | undefined {
+export function cardOnLevel(model: Levels, node: FlowNode, level: EconomyLevel): FlowNode | undefined {
   const { nodes, edges } = model.project(level)
   const rows = node.kind === 'cluster' ? node.members : [node]
   if (level === 'instance') return mostConnected(rows, edges)[0]
