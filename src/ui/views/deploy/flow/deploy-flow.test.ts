@@ -612,3 +612,65 @@ test('no session is left behind by a package that is gone, another target or ano
   actions.dismiss()
   expect(backend.openSessions).toBe(0)
 })
+
+test.each<[string, (flow: DeployAllFlowContext, owner: FlowOwner) => void]>([
+  ['a new one begins', (flow, owner) => flow.begin(owner, { kind: 'preparing', scope: ALL, progress: null })],
+  ['it ends', (flow) => flow.end()],
+])('once %s, nothing of a deployment goes on', async (_, leave) => {
+  const { flow, backend, actions, until, review, jump, shown } = openFlow(projectOf({ a: ['a'], b: ['b'] }))
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.entries[0]?.deployState.status === 'polling')
+  const isWanted = flow.watchLifecycle()
+  leave(flow, { tabId: shown.tabId, isActive: () => true })
+  for (let step = 0; step < 20; step += 1) {
+    await new Promise(setImmediate)
+    jump()
+  }
+  expect({ isWanted: isWanted(), sent: backend.sent, sessions: backend.openSessions, entries: flow.entries }).toEqual({
+    isWanted: false,
+    sent: ['a'],
+    sessions: 0,
+    entries: [],
+  })
+})
+
+test('a target that was chosen counts until the deployment ends', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  backend.projects = ['harbour', 'staging']
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'selectingProject')
+  actions.selectProject({ projectName: 'staging', region: 'region-1' })
+  await until(() => flow.phase.kind === 'previewing')
+  actions.dismiss()
+  expect(flow.targetChoice).toBeUndefined()
+  await review()
+  expect(flow.phase).toMatchObject({ review: { target: { projectName: 'staging' } } })
+})
+
+test('the account of a form that was closed is signed out again', async () => {
+  const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }))
+  backend.isSignedIn = false
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'authenticating')
+  const signedIn = actions.signIn({ email: 'mei@example.com', password: 'secret' })
+  actions.dismiss()
+  await signedIn
+  expect([backend.isSignedIn, flow.phase.kind]).toEqual([false, 'idle'])
+})
+
+test('an address that was entered, or a project that was completed, leads on', async () => {
+  const gaps = [{ diagnostic: { code: 'remote_dependency_unavailable', severity: 'warning', message: '' } as const }]
+  const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }), {}, gaps)
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'refused')
+  gaps.length = 0
+  backend.accidents = { accidentOf: () => 'NETWORK' }
+  actions.retryAndContinue()
+  await until(() => flow.phase.kind === 'stopped')
+  backend.accidents = {}
+  expect(await actions.enterAddress('https://kvx.example.com')).toBeUndefined()
+  await until(() => flow.phase.kind === 'previewing')
+  expect(await actions.enterAddress('https://other.example.com')).toBeUndefined()
+  expect(flow.phase.kind).toBe('previewing')
+})
