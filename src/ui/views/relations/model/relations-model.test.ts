@@ -71,11 +71,30 @@ test('a resource is connected with the types that it reads and the transforms th
   ])
 })
 
-test('player data is connected with the transforms by which it recognises rewards', () => {
-  const { edges } = factsOf(buildProject(PLAYER_DATA), 'game')
-  const calls = edges.filter(({ kind }) => kind === 'transform')
-  expect(calls.map(({ source, target, field }) => [source, field?.path, target])).toEqual([
-    [expect.stringContaining('ud_Letters'), 'readAcquireActions', expect.stringContaining('at_giveItem')],
+/** Each line with what it connects, by the ids that the short form gives, and the field that it fills. */
+const linesOf = ({ edges }: Pick<FactGraph, 'edges'>): readonly string[] =>
+  edges.map(({ kind, source, target, field, propertyName }) =>
+    [kind, ...[source, target].map((id) => /(md|ud|dt|at)_\w+/.exec(id)?.[0] ?? id), field?.path, propertyName]
+      .filter((part) => part !== undefined)
+      .join(' '),
+  )
+
+test('player data is connected with its master data, its rows, and the transforms by which it recognises rewards', () => {
+  const lines = linesOf(factsOf(buildProject(PLAYER_DATA), 'game'))
+  expect(lines.filter((line) => line.includes('ud_'))).toEqual([
+    'masterLink ud_Owned md_Items',
+    'mount ud_Owned dt_Item',
+    'masterLink ud_Completed md_Chapters',
+    'mount ud_Completed dt_Chapter',
+    'binding ud_Completed dt_Quest completeQuestNames id',
+    'masterLink ud_Progress md_Steps',
+    'mount ud_Progress dt_Player',
+    'binding ud_Progress dt_Player randomSeed seed',
+    'binding ud_Progress dt_Quest questModelId id',
+    'masterLink ud_Counted md_Counters',
+    'mount ud_Counted dt_Counter',
+    'mount ud_Letters dt_Player',
+    'transform ud_Letters at_giveItem readAcquireActions',
   ])
 })
 
@@ -122,10 +141,13 @@ test.each<[string, Record<string, ShortPackage>]>([
   }
 })
 
-test('an extension names the type that it extends', () => {
+test('packages are connected by dependencies, and an extension names the type that it extends', () => {
   const project = buildProject({ goods: GOODS, season: { on: ['goods'], overlays: { Prize: { of: 'goods.Item' } } } })
   const { edges } = collectProjectRelationsFacts(project)
-  expect(edges.map(({ kind, propertyName }) => [kind, propertyName])).toContainEqual(['extension', 'Item'])
+  expect(edges.map(({ kind, source, target, propertyName }) => [kind, source, target, propertyName])).toEqual([
+    ['dependency', expect.stringContaining('season'), expect.stringContaining('goods'), undefined],
+    ['extension', expect.stringContaining('season'), expect.stringContaining('goods'), 'Item'],
+  ])
 })
 
 test('an edited row builds nothing anew', () => {
