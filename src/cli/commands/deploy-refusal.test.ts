@@ -3,8 +3,8 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
 
 const core = PackageId.trusted('core')
-const one = { text: 'one', mendedIn: { packageId: core, text: 'core › one' } }
-const two = { text: 'two', mendedIn: { packageId: core, text: 'core › two' } }
+const one = { text: 'one', mendedIn: core }
+const two = { text: 'two', mendedIn: core }
 const refused = { packageId: core, reasons: [one, two, { text: 'three' }] }
 const invalid = {
   packageId: PackageId.trusted('season'),
@@ -20,7 +20,6 @@ test.each([
 ])('%s tells every reason once, with its packages', (code, refusals) => {
   const refusal = templateBuildRefusal(refusals)
   expect(refusal).toMatchObject({ kind: 'operation', code, detail: refusals.map(({ packageId }) => packageId) })
-  const [both, place, keptBack] =
-    refusals.length === 1 ? ['core', 'core: ', ''] : ['core, season', 'core › ', ' (also keeps back: season)']
-  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${place}two${keptBack}\n  ${both}: three`)
+  const [both, keptBack] = refusals.length === 1 ? ['core', ''] : ['core, season', ' (also keeps back: season)']
+  expect(refusal.message).toContain(`no template was written\n  core: one\n  core: two${keptBack}\n  ${both}: three`)
 })

@@ -4,8 +4,8 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 
 export type RefusalReason = {
   readonly text: string
-  /** The package in which it is mended, and the text with its name; absent where the text needs none. */
-  readonly mendedIn?: { readonly packageId: PackageId; readonly text: string }
+  /** Absent where it is mended in no package. */
+  readonly mendedIn?: PackageId
   /** All that have it; the text names the first. */
   readonly rows?: readonly string[]
 }
@@ -26,7 +26,7 @@ export function templateBuildRefusal(
   const told = new Map<string, RefusalReason & { readonly refused: PackageId[] }>()
   for (const { packageId, reasons } of refusals) {
     for (const reason of reasons) {
-      const key = reason.mendedIn?.text ?? reason.text
+      const key = JSON.stringify([reason.mendedIn, reason.text])
       entryOf(told, key, () => ({ ...reason, refused: [] })).refused.push(packageId)
     }
   }
@@ -53,13 +53,13 @@ type ToldReason = RefusalReason & { readonly refused: readonly PackageId[] }
 /** As a check of the project has it. */
 const reasonDiagnostic = ({ text, mendedIn, rows, refused }: ToldReason): CliDiagnostic => ({
   severity: 'error',
-  message: `${mendedIn?.packageId ?? refused.join(', ')}: ${text}`,
+  message: `${mendedIn ?? refused.join(', ')}: ${text}`,
   ...(rows && { rows }),
 })
 
 /** Begins with the package in which it is mended, and tells which others it keeps back. */
 function reasonLine({ text, mendedIn, refused }: ToldReason): string {
-  const others = refused.filter((packageId) => packageId !== mendedIn?.packageId)
+  const others = refused.filter((packageId) => packageId !== mendedIn)
   if (mendedIn === undefined || others.length === 0) return `\n  ${refused.join(', ')}: ${text}`
-  return `\n  ${mendedIn.text} (also keeps back: ${others.join(', ')})`
+  return `\n  ${mendedIn}: ${text} (also keeps back: ${others.join(', ')})`
 }

@@ -9,7 +9,6 @@ import type { DeployTemplatePreparation } from '#core/deploy/template/preparatio
 import { type DeployLine, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { placeText } from '#core/messages/findings/finding-places.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -68,9 +67,7 @@ export function templateRefusalOf(
 
 function reasonOf(line: DeployLine, names: FindingNames): RefusalReason {
   const { packageId } = line.place.subject
-  const text = deployLineText(line, names, 'package')
-  const separator = placeText(line.place, names, 'package') === '' ? ': ' : ' › '
-  return { text, mendedIn: { packageId, text: `${packageId}${separator}${text}` }, ...rowsOf(line) }
+  return { text: deployLineText(line, names, 'package'), mendedIn: packageId, ...rowsOf(line) }
 }
 
 /** What the template of a package leaves out on purpose, or doubts. */

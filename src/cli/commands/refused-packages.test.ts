@@ -13,7 +13,7 @@ function reasonsFor(packages: ShortProject, packageId = 'core'): readonly string
   const pkg = project.getPackage(PackageId.trusted(packageId)) ?? expect.fail(`there is no package ${packageId}`)
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
   const { reasons = [] } = templateRefusalOf(pkg, sendPreparation, { project, catalog }) ?? {}
-  return reasons.map(({ text, mendedIn }) => (mendedIn?.packageId === pkg.id ? text : (mendedIn?.text ?? text)))
+  return reasons.map(({ text, mendedIn = pkg.id }) => (mendedIn === pkg.id ? text : `${mendedIn}: ${text}`))
 }
 
 const give = { action: 'KvxInventory:AcquireItemSetByUserId' }
@@ -153,17 +153,17 @@ test.each<[string, ShortProject, string]>([
   [
     'an unfinished transform that is laid over rewards',
     eventWith(UNSELECTED),
-    'event › Rate › reward: No action transform is chosen yet. Choose an action transform.',
+    'event: Rate › reward: No action transform is chosen yet. Choose an action transform.',
   ],
   [
     'one whose type cannot be reached any more',
     eventWith(calls('at_gift', []), { on: [] }),
-    'event › Rate › prop_reward: The type that is extended here cannot be reached. Restore the type. If that cannot be done, extend another one, choose that extension in the resources that read this one, and delete this one last.',
+    'event: Rate › prop_reward: The type that is extended here cannot be reached. Restore the type. If that cannot be done, extend another one, choose that extension in the resources that read this one, and delete this one last.',
   ],
   [
     'one with an argument whose parameter has another name',
     eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1), fixed('amount', 1)])),
-    'event › Rate › reward: The action transform does not take this argument. Remove the argument.',
+    'event: Rate › reward: The action transform does not take this argument. Remove the argument.',
   ],
   [
     'a call with such an argument',

@@ -10,6 +10,7 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { isStoppingCode } from '#core/project-report/effects.ts'
 import { packageReport } from '#core/project-report/package-report.ts'
 import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
+import { findingKey } from '#core/validation/identities/finding-key.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 
 type RefusalLine = {
@@ -35,9 +36,16 @@ type JudgedRefusal = { readonly project: Project; readonly catalog: Catalog; rea
 
 /** The same in the words of the pages: the errors of the report that stop the code. */
 export function stoppingErrorLines(judged: JudgedRefusal, names: FindingNames): readonly RefusalLine[] {
+  const refused = new Set(
+    judged.run.failures.flatMap(({ findings = [] }) =>
+      findings.map(({ subject, source }) => findingKey(subject, source)),
+    ),
+  )
   const errors = Array.from(judged.project).flatMap((pkg) => {
     const { subjects, findingsOf } = packageReport({ ...judged, pkg })
-    return subjects.flatMap(findingsOf).filter((finding) => isStoppingCode(finding, judged))
+    return subjects
+      .flatMap(findingsOf)
+      .filter((finding) => isStoppingCode(finding, judged) || (finding.tier === 'error' && refused.has(finding.key)))
   })
   // The project as a whole can be refused, too.
   if (judged.run.failures.length === 0 || errors.length === 0) return generationRefusalLines(judged.run, names)
