@@ -4,7 +4,7 @@ import type { ShortProject } from '#fixtures/project-builder.ts'
 import { FastHands } from './fast-hands.ts'
 import { canOpenPages } from './find-browser.ts'
 import { test as projectTest } from './opened-project.ts'
-import { tableOf } from './opened-rows.ts'
+import { tableOf } from './shown-rows.ts'
 
 const { placeOf } = FastHands
 

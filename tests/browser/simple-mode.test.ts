@@ -14,9 +14,9 @@ import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
 import { moveTo } from './keys-alone.ts'
 import { test as base } from './opened-project.ts'
-import { cell } from './opened-rows.ts'
 import { openInTab, savedMark, seesNotice } from './project-tabs.ts'
 import type { ApplicationSettings } from './shown-application.ts'
+import { cell } from './shown-rows.ts'
 
 /** Of the feature "Items". */
 const ITEM_TYPE = 'packages/items/domain-types/dt_Item.json'
