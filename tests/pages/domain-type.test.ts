@@ -179,6 +179,10 @@ describe.skipIf(!canOpenPages())('the page of a type below its properties', () =
     await first.getByRole('button', { name: 'Remove' }).first().click()
     await choose(first.getByRole('combobox').first(), 'key')
     expect(await entries()).toMatchObject({ entries: [{ fields: [field('key', '1')] }] })
+    await choose(first.getByRole('combobox', { name: 'Where its value comes from' }), 'Property')
+    await choose(first.getByRole('combobox', { name: 'key' }), 'code')
+    const code = { kind: 'domainProperty', propertyId: 'prop_code' }
+    expect(await entries()).toMatchObject({ entries: [{ fields: [{ name: 'key', source: code }] }] })
   })
 
   test('a type of another package is extended, and loses names for what is no longer there', async ({

@@ -20,7 +20,12 @@ const CALL: ShortProject = {
             mode: 'replace',
             invocation: {
               target: { kind: 'selected', transformPackageId: 'game', transformId: 'at_pay' },
-              arguments: [fixed('at', '2027-03-05T10:20:30Z'), fixed('isFree', true), fixed('count', 1)],
+              arguments: [
+                fixed('at', '2027-03-05T10:20:30Z'),
+                fixed('isFree', true),
+                fixed('count', 1),
+                fixed('note', 'x'),
+              ],
             },
           },
         ],
@@ -33,6 +38,7 @@ const CALL: ShortProject = {
           at: 'timestamp',
           isFree: 'bool',
           count: 'int32',
+          note: 'string',
           size: ofKind('enum', { values: ['small', 'large'] }),
           names: ofKind('list', { elementType: { kind: 'primitive', primitiveType: 'string' } }),
           price: ofKind('consumeAction'),
@@ -85,6 +91,7 @@ describe.skipIf(!canOpenPages())('editors of fixed values', () => {
     await choose(field('isFree').getByRole('combobox'), 'false')
     await choose(field('size').getByRole('combobox'), 'large')
     await field('count').getByRole('textbox').fill('12')
+    await field('note').getByRole('textbox').fill('')
     await field('names').getByRole('textbox').fill('["a", "b"]')
     const chooseAction = async (name: string, parameter = 'price') => {
       await field(parameter).getByTestId('action-selector').click()
@@ -101,6 +108,7 @@ describe.skipIf(!canOpenPages())('editors of fixed values', () => {
       names: ['a', 'b'],
       price: { action: 'KvxInventory:ConsumeItemSetByUserId', request: { count: 2 } },
     })
+    expect(await valuesOf(shown)).not.toHaveProperty('note')
     await chooseAction('ConsumeStamina')
     for (const name of ['ConsumeItemSetBy', 'ConsumeStamina']) await chooseAction(name, 'prices')
     expect(await valuesOf(shown)).toMatchObject({
