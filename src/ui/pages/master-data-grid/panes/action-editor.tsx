@@ -1,6 +1,4 @@
 import { type FormField, getTransactionActionFormSchema } from '#core/catalog/schema/form-schema.ts'
-import { actionParameterDefaults } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
-import type { StaticObject } from '#core/values/json/static-value.ts'
 import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import { UNSET_ACTION_VALUE } from '#core/values/types/action-literal.ts'
@@ -15,6 +13,7 @@ import { ActionRequest } from './action-request.tsx'
 import type { PaneEditorProps } from './pane-editor.ts'
 import { PaneFindings } from './pane-field.tsx'
 import { findingsHere } from './pane-findings.ts'
+import { startOfRequest } from './request-fields.ts'
 
 /** An action of the backend with a field for each part of its request. */
 export function ActionEditor(props: PaneEditorProps<ActionPropertyType>) {
@@ -66,14 +65,4 @@ export function ActionEditor(props: PaneEditorProps<ActionPropertyType>) {
       )}
     </div>
   )
-}
-
-/** What the former request says under the same names stays; the other fields begin with what they begin with elsewhere. */
-function startOfRequest(fields: readonly FormField[], former: StaticObject): StaticObject {
-  const begun = actionParameterDefaults(fields).filter(({ value }) => value !== null && value !== '')
-  const kept = fields.flatMap(({ name }) => {
-    const value = former[name]
-    return value === undefined ? [] : [[name, value] as const]
-  })
-  return { ...Object.fromEntries(begun.map(({ name, value }) => [name, value])), ...Object.fromEntries(kept) }
 }

@@ -1,15 +1,12 @@
 import { useMemo, useState } from 'react'
-import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
-import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
-import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { namedModelAt } from '#core/validation/action-targets/named-models.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -24,6 +21,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
 import { findingsBelow, type PaneFinding } from './pane-findings.ts'
 import { withMember } from './record-fields.tsx'
+import { type KeyState, keyStateOf, shownFields } from './request-fields.ts'
 import { type RequestResource, requestResourcesOf, resourceOfRequest } from './request-resources.ts'
 
 type ActionRequestProps = {
@@ -43,11 +41,6 @@ export function ActionRequest(props: ActionRequestProps) {
   const resources = useRequestResources(packageId, actionName)
   const [chosenKey, choose] = useState(() => resourceOfRequest(resources, request)?.key)
   const chosen = resources.find(({ key }) => key === chosenKey)
-  const evaluation = CatalogRequirementEvaluation.fromObject(request)
-  const shown = evaluation.fieldRequirements(evaluation.visibleProperties(fields)).filter(
-    // The backend fills it in by itself.
-    (field) => !isUserIdParameter(field) || ![undefined, USER_ID_PLACEHOLDER].includes(textOf(request[field.name])),
-  )
   const unknown = Object.keys(request).filter((name) => !fields.some((field) => field.name === name))
   const write = (name: string, value: StaticValue) => onChange(withMember(request, name, value))
   return (
@@ -65,7 +58,7 @@ export function ActionRequest(props: ActionRequestProps) {
           />
         </PaneField>
       )}
-      {shown.map((field) => (
+      {shownFields(fields, request).map((field) => (
         <ActionParameterField
           key={field.name}
           packageId={packageId}
@@ -139,18 +132,6 @@ export function RequestResourceSelect(props: RequestResourceSelectProps) {
       testId="request-resource"
     />
   )
-}
-
-/** Whether a field still has what the chosen resource gives. */
-type KeyState = 'synced' | 'modified'
-
-const keyStateOf = (
-  resource: RequestResource | undefined,
-  name: string,
-  request: StaticObject,
-): KeyState | undefined => {
-  if (resource === undefined || !Object.hasOwn(resource.fields, name)) return undefined
-  return StaticValue.equals(resource.fields[name], request[name]) ? 'synced' : 'modified'
 }
 
 type ActionParameterFieldProps = Pick<ActionRequestProps, 'packageId' | 'actionName'> & {

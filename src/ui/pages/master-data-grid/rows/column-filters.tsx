@@ -8,7 +8,7 @@ import { filterOptions } from '#ui/kit/fields/option-filter.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { MasterRow } from './display-order.ts'
-import { type FilterToken, filterOptionsOf, NO_FILTER, type RowFilter } from './row-filter.ts'
+import { filterOptionsOf, NO_FILTER, type RowFilter, withChoice } from './row-filter.ts'
 
 type ColumnFilters = {
   readonly filter: RowFilter
@@ -61,20 +61,11 @@ function FilterChoices({ column }: { column: GridColumn }) {
   const [options] = useState(() => filterOptionsOf(rows, column, t('pages:masterDataEditor.noValue')))
   const [search, setSearch] = useState('')
   const id = useId()
-  const chosen = filter.values.get(column.key) ?? new Set<FilterToken>()
+  const chosen = filter.values.get(column.key)
   const shown = filterOptions(
     options.map(({ token, ...option }) => ({ value: token, ...option })),
     search,
   )
-  const choose = (token: FilterToken, isChosen: boolean) => {
-    const next = new Set(chosen)
-    if (isChosen) next.add(token)
-    else next.delete(token)
-    const values = new Map(filter.values)
-    if (next.size === 0) values.delete(column.key)
-    else values.set(column.key, next)
-    onFilter({ values })
-  }
   return (
     <div className="flex flex-col gap-1">
       {options.length > FEW_CHOICES && (
@@ -92,8 +83,10 @@ function FilterChoices({ column }: { column: GridColumn }) {
             <label htmlFor={`${id}${value}`} className="flex items-center gap-2 rounded-sm px-1.5 py-1 hover:bg-hover">
               <CheckBox
                 id={`${id}${value}`}
-                checked={chosen.has(value)}
-                onCheckedChange={(isChosen) => choose(value, isChosen)}
+                checked={chosen?.has(value) === true}
+                onCheckedChange={(isChosen) =>
+                  onFilter({ values: withChoice(filter.values, column.key, value, isChosen) })
+                }
               />
               <span className={classNames('truncate', isNull && 'text-muted')}>{label}</span>
             </label>

@@ -9,7 +9,15 @@ import { EditedRows } from '#fixtures/grid-edits.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { cellReaderIn } from '#ui/pages/master-data-grid/cells/cell-contents.tsx'
 import type { MasterRow } from './display-order.ts'
-import { type FilterOption, filterOptionsOf, NO_FILTER, type RowFilter, RowSearch, rowFilterOf } from './row-filter.ts'
+import {
+  type FilterOption,
+  filterOptionsOf,
+  NO_FILTER,
+  type RowFilter,
+  RowSearch,
+  rowFilterOf,
+  withChoice,
+} from './row-filter.ts'
 
 const items = new EditedRows('game.Item', 'game')
 const project = buildProject({
@@ -66,10 +74,16 @@ test('a column offers its declared values, then others that stand in it, then no
   expect(options.map(({ label }) => label)).toEqual(['common', 'rare', 'odd', 'No value'])
 })
 
-test.each([
-  ['rare', ['sword']],
-  ['No value', ['axe']],
-])('filtered by %s', (label, ids) => {
-  const { token } = options.find((option) => option.label === label) as FilterOption
-  expect(shownBy({ values: new Map([[rarity.key, new Set([token])]]) })).toEqual(ids)
+test('values are chosen one by one, and without the last one all rows are shown', () => {
+  let values = NO_FILTER.values
+  const choose = (label: string, isChosen: boolean) => {
+    const { token } = options.find((option) => option.label === label) as FilterOption
+    values = withChoice(values, rarity.key, token, isChosen)
+    return shownBy({ values })
+  }
+  expect(choose('rare', true)).toEqual(['sword'])
+  expect(choose('No value', true)).toEqual(['sword', 'axe'])
+  expect(choose('rare', false)).toEqual(['axe'])
+  expect(choose('No value', false)).toEqual(['sword', 'bow', 'axe'])
+  expect(values.size).toBe(0)
 })

@@ -26,6 +26,20 @@ export const NO_FILTER: RowFilter = { text: '', values: new Map(), hidden: new S
 
 export const isFiltering = ({ text, values }: RowFilter): boolean => text !== '' || values.size > 0
 
+/** With one value of a column chosen or no longer chosen. A column without any filters nothing. */
+export function withChoice(
+  values: RowFilter['values'],
+  key: PropertyId,
+  token: FilterToken,
+  isChosen: boolean,
+): RowFilter['values'] {
+  const chosen = new Set(values.get(key))
+  if (isChosen) chosen.add(token)
+  else chosen.delete(token)
+  const others = [...values].filter(([column]) => column !== key)
+  return new Map(chosen.size === 0 ? others : [...others, [key, chosen]])
+}
+
 /** All rows in which a cell shows the text, and whose values are among the chosen ones. */
 export function rowFilterOf(
   { text, values }: Omit<RowFilter, 'hidden'>,
