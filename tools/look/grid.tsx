@@ -2,7 +2,6 @@ import { type ComponentType, useLayoutEffect, useRef, useState } from 'react'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
-import { Button } from '#ui/kit/button.tsx'
 import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
 import type { TableColumn } from '#ui/kit/grid/grid-column.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
@@ -50,7 +49,6 @@ const itemRow = (index: number): ItemRow => {
 
 /** As many rows as the largest types of a game have. */
 const ROWS = Array.from({ length: 10_000 }, (_, index) => itemRow(index))
-const NEW_ROW = itemRow(ROWS.length)
 
 const ITEM_CHOICES = ROWS.map(({ values: { id = '', name = '' } }) => ({ value: id, label: id, description: name }))
 const choicesOf = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
@@ -119,22 +117,7 @@ function ItemGrid() {
   return (
     <div data-region="page" className="flex h-dvh flex-col">
       <SelectionAnnouncer range={range} columns={columns} rowCount={rows.length} />
-      <PageHeader
-        title="Item"
-        actions={
-          <>
-            <Button size="small" testId="change-row" onClick={() => rows[1] && write(rows[1], 'name', '氷の大盾')}>
-              change
-            </Button>
-            <Button size="small" testId="remove-row" onClick={() => setRows((present) => present.toSpliced(1, 1))}>
-              remove
-            </Button>
-            <Button size="small" testId="insert-row" onClick={() => setRows((present) => [NEW_ROW, ...present])}>
-              insert
-            </Button>
-          </>
-        }
-      />
+      <PageHeader title="Item" />
       <div className="min-h-0 flex-1">
         <Grid
           ref={grid}
