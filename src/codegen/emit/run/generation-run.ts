@@ -56,6 +56,7 @@ import { packageFiles, RenderedTexts, unreadPackageFiles } from './package-files
 import { generationRefusal } from './refusals.ts'
 import { distinctFiles } from './same-files.ts'
 import { sharedFiles } from './shared-files.ts'
+import { withToldFindings } from './told-failures.ts'
 
 type GenerationInput = {
   readonly project: Project
@@ -222,7 +223,10 @@ function* steps({
   const isFilled = filledMembers(binders, [...authored.values()])
   if (isFilled !== undefined) failures.push(...inspectPreparedUiWrites(binders, allComponents, isFilled))
   yield planned
-  if (failures.length > 0) return refusedPackages(failures, warnings)
+  if (failures.length > 0) {
+    const told = failures.map((failure) => withToldFindings(failure, { project, catalog }))
+    return refusedPackages(told, warnings)
+  }
   const unreached = isFilled === undefined ? [] : yield* pausing(valuesLeftOut(project, binders, isFilled), planned)
   const knownKeys = collectKnownKeyValues(project, scripts, allComponents)
   const classGuids = assetClassGuids(scripts)

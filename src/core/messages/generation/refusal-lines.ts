@@ -5,6 +5,8 @@ import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.t
 import { applicationErrorParts, lineOf } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placedText, placeText } from '#core/messages/findings/finding-places.ts'
+import { findingText } from '#core/messages/findings/finding-text.ts'
+import { textLine } from '#core/messages/findings/wording-table.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { isStoppingCode } from '#core/project-report/effects.ts'
@@ -90,8 +92,23 @@ function refusalLine(failure: PackageGenerationFailure, names: FindingNames): Re
   const subjects = ProblemSubject.distinct(failure.subjects)
   const places = failure.places ?? subjects.map((subject): FailurePlace => ({ subject }))
   const about = names.list([...new Set(places.map((place) => placeName(place, names)))])
-  const text = lineOf(applicationErrorParts(failure.error, names), names)
+  const text = outsideText(failure, places, names) ?? lineOf(applicationErrorParts(failure.error, names), names)
   return { text: placedText(about, text, names.t), subjects, place: places[0] }
+}
+
+/** What only packages of others can mend is told with the remedy that the pages have. */
+function outsideText(
+  { error }: PackageGenerationFailure,
+  places: readonly FailurePlace[],
+  names: FindingNames,
+): string | undefined {
+  const [first] = places
+  if (first === undefined || !places.every(({ subject }) => names.isAdded(subject.packageId))) return undefined
+  const { subject, inside } = first
+  return textLine(
+    findingText({ family: 'generation', subject, source: { error, ...(inside && { inside }) } }, names),
+    names.t,
+  )
 }
 
 const placeName = (place: FailurePlace, names: FindingNames): string =>

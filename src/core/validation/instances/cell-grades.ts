@@ -106,7 +106,9 @@ function tierOf(cause: InstanceCellCause, { ofCell, isHidden }: Readers): Valida
         readBy === 'none' ||
         (cause.kind === 'required' && isOnlyCalculated) ||
         (cause.kind === 'storedActionInvalid' && blockingCauseOfActionRequest(cause.issue) === undefined)
-      return isPassedOver || (readBy === 'deploySendsAsAuthored' && isHidden()) ? 'warning' : 'error'
+      // An id that names no row is sent as it stands, whatever it looks like.
+      const isSentAsAuthored = readBy === 'deploySendsAsAuthored' && (cause.kind === 'refIdInvalid' || isHidden())
+      return isPassedOver || isSentAsAuthored ? 'warning' : 'error'
     }
   }
 }

@@ -31,7 +31,7 @@ const clansWith = (bindings: object) => ({
 
 const NAMESPACE: ShortMasterData = { model: 'guild/Namespace', bindings: { name: 'static guilds' } }
 
-/** Guilds that resources send, with all their properties but the last two. */
+/** Guilds that resources send, with all their properties but "unread" and "pay". */
 const GAME: ShortPackage = {
   types: {
     Place: {},
@@ -49,6 +49,7 @@ const GAME: ShortPackage = {
         },
         unread: 'int32',
         pay: 'consumeAction',
+        base: 'ref Place',
       },
     },
   },
@@ -58,6 +59,7 @@ const GAME: ShortPackage = {
     Clans: clansWith({ metadata: 'Guild.title', inactivityPeriodDays: 'Guild.size' }),
     Rarities: clansWith({ metadata: 'Guild.rarity' }),
     Glows: clansWith({ metadata: 'Guild.glow' }),
+    Bases: clansWith({ metadata: 'Guild.base' }),
     Ranks: {
       model: 'guild/RoleModel',
       parent: 'Clans',
@@ -97,6 +99,7 @@ test.each<[string, object, readonly string[]]>([
   ['a reference to nobody', { title: 'Red', place: 'sea' }, ['place missingRef notice']],
   ['several references to nobody', { title: 'Red', places: ['home', 'sea', 'air'] }, ['places missingRef notice']],
   ['a reference that is no text', { title: 'Red', place: 5 }, ['place refIdInvalid warning']],
+  ['a text for a reference that is sent as it stands', { title: 'Red', base: '{}' }, ['base refIdInvalid warning']],
   [
     'an unknown action',
     { title: 'Red', pay: { action: 'KvxShop:Gone:Buy', request: {} } },
