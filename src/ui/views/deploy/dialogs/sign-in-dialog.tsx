@@ -7,7 +7,8 @@ import { Input } from '#ui/kit/fields/input.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useModeTranslate } from '#ui/shell/hooks/use-mode-translate.ts'
 import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
-import { type SignInField, useKvxSignIn } from './use-kvx-sign-in.ts'
+import type { SignInField } from './refused-sign-in.ts'
+import { useKvxSignIn } from './use-kvx-sign-in.ts'
 
 type SignInDialogProps = Pick<DeployAllActions, 'signIn' | 'dismiss'> & {
   /** Somebody was signed in before. */

@@ -443,6 +443,11 @@ test('an edited stack name voids the comparison at once, and the new one is comp
   expect(backend.comparedStacks).toEqual(['items', 'shop', 'baz-ar'])
   actions.updateStackName(shop, 'items')
   expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'stackNames' } })
+  // Also once the other package is in its stack.
+  const sent = DeployAllEntries.updateIn(flow.entries, PackageId.trusted('items'), () => ({
+    deployState: { status: 'completed', effect: 'created' },
+  }))
+  expect(planDeployment(sent)).toMatchObject({ blocker: { kind: 'stackNames' } })
 })
 
 test('a stack that a colleague deletes right before the sending is told as made anew', async () => {
@@ -468,7 +473,7 @@ test('a comparison that failed can be repeated, or left out where one package is
   const items = PackageId.trusted('items')
   expect(await review()).toMatchObject({ blocker: { kind: 'notCompared', entries: [{}, {}] } })
   actions.setPreviewWaived(items, true)
-  expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'notCompared' } })
+  expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'notCompared', entries: [{}, {}] } })
   fails = false
   actions.refetchChangeSet('all')
   await until(() => !isComparing(flow.entries))
@@ -532,7 +537,7 @@ test('an account that may do nothing can be left for another one', async () => {
   await until(() => flow.phase.kind === 'stopped')
   backend.accidents = {}
   actions.useAnotherAccount()
-  expect(flow.phase.kind).toBe('authenticating')
+  expect([flow.phase.kind, backend.isSignedIn]).toEqual(['authenticating', false])
   await actions.signIn({ email: 'jun@example.com', password: 'secret' })
   await until(() => flow.phase.kind === 'previewing')
 })
@@ -635,7 +640,17 @@ test.each<[string, (flow: DeployAllFlowContext, owner: FlowOwner) => void]>([
   })
 })
 
-test('a target that was chosen counts until the deployment ends', async () => {
+test('a stack that somebody has named is not exchanged for the earlier one of a renamed package', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ story: ['q'] }))
+  backend.deploy('quests', templateOf('q', 'r'))
+  await review()
+  expect(flow.entries).toMatchObject([{ stackName: 'quests' }])
+  actions.updateStackName(PackageId.trusted('story'), 'mine')
+  await until(() => !isComparing(flow.entries))
+  expect(flow.entries).toMatchObject([{ stackName: 'mine', stackNameFrom: 'user' }])
+})
+
+test('a target that was chosen counts until the deployment ends, and another one can be asked for', async () => {
   const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
   backend.projects = ['harbour', 'staging']
   actions.start(ALL)
@@ -646,6 +661,11 @@ test('a target that was chosen counts until the deployment ends', async () => {
   expect(flow.targetChoice).toBeUndefined()
   await review()
   expect(flow.phase).toMatchObject({ review: { target: { projectName: 'staging' } } })
+  actions.dismiss()
+  actions.start(ALL, { choosesTarget: true })
+  await until(() => flow.phase.kind === 'selectingProject')
+  actions.useAnotherAccount()
+  expect(flow.phase.kind).toBe('authenticating')
 })
 
 test('the account of a form that was closed is signed out again', async () => {
