@@ -104,6 +104,13 @@ test('the lock of a killed program stays, and is said to be left behind at once'
   expect(await refusalOf(folder)).toBeUndefined()
 })
 
+test('a killed load keeps nobody out of the folder', async () => {
+  const killed = await lockInOtherProcess(folder, 'load')
+  killed.kill('SIGKILL')
+  await once(killed, 'exit')
+  expect(await refusalOf(folder)).toBeUndefined()
+})
+
 test('whoever generates code goes on where a killed run has left its lock, and waits for all others', async () => {
   const killed = await lockInOtherProcess(folder, 'codeGeneration')
   killed.kill('SIGKILL')

@@ -37,7 +37,7 @@ type WithLockRelease = { readonly lockReleaseFailure?: LockReleaseFailure }
 /**
  * Keeps all other windows and commands out of a folder. Acquire it, then do the work in one call of `hold` or
  * `runThenRelease`. A lock file that was left behind is not removed here, as only a person can know what its program has
- * left in the folder; but whoever generates code completes what an earlier run has begun.
+ * left in the folder. But a load leaves nothing, and whoever generates code completes what an earlier run has begun.
  */
 export type FolderLock = {
   readonly lockFile: string
@@ -71,7 +71,7 @@ export const FolderLock = {
       const isLate = performance.now() >= deadline
       if (errorCode(failure) === 'EEXIST') {
         const holder = readLockHolder(lockFile)
-        if (purpose === 'codeGeneration' && removeLeftLock(lockFile, holder, isLate)) continue
+        if (removeLeftLock(lockFile, holder, { purpose, isLate })) continue
         if (holder !== undefined && (isLate || isLeftBehind(lockFile, holder))) {
           return Result.failure(heldRefusal(lockFile, holder))
         }
@@ -199,13 +199,18 @@ function isLeftBehind(lockFile: string, holder: LockHolder | 'unknown'): boolean
 }
 
 /** Whether it was there and is gone now. */
-function removeLeftLock(lockFile: string, holder: LockHolder | 'unknown' | undefined, isLate: boolean): boolean {
+function removeLeftLock(
+  lockFile: string,
+  holder: LockHolder | 'unknown' | undefined,
+  { purpose, isLate }: { readonly purpose: LockPurpose; readonly isLate: boolean },
+): boolean {
   if (holder === undefined) return false
+  const isGenerating = purpose === 'codeGeneration'
   // A program that was killed right after it made the file has written nothing into it.
   const isLeft =
     holder === 'unknown'
-      ? isLate && statusOf(lockFile)?.size === 0
-      : holder.purpose === 'codeGeneration' && isLeftBehind(lockFile, holder)
+      ? isGenerating && isLate && statusOf(lockFile)?.size === 0
+      : (holder.purpose === 'load' || (isGenerating && holder.purpose === purpose)) && isLeftBehind(lockFile, holder)
   if (!isLeft) return false
   const aside = `${lockFile}-${randomUUID()}`
   try {
