@@ -249,8 +249,9 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         if (isInGrid(event) && !isInEditor(event.target) && isOnRow(event)) props.onContextMenu?.(event)
       }}
       onKeyDown={keepFromReloading}
-      onFocus={() => {
-        hasKeyboard.current = true
+      onFocus={(event) => {
+        // In the filter of a column nobody wants the keyboard to go to the next selected cell.
+        if (isInGrid(event)) hasKeyboard.current = true
       }}
       onBlur={({ currentTarget, relatedTarget, target }: FocusEvent<HTMLDivElement>) => {
         const isWindowLeft = document.activeElement === target
