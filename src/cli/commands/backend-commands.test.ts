@@ -209,6 +209,15 @@ test('a refused sign-in says what to do, never the password', async () => {
   }
 })
 
+test('a password that a later answer quotes is not shown', async () => {
+  const quote = () => errorAnswer(409, [{ component: 'project', message: `Sent with ${process.env.KVX_PASSWORD}` }])
+  await connectTo({ answer: ({ line }) => (line.endsWith('/projectToken') ? quote() : undefined) })
+  for (const mode of [[], ['--json']]) {
+    const { out, err } = await run(['stack', 'list', ...mode])
+    expect(out + err).toContain('Sent with (hidden)')
+  }
+})
+
 test('a missing endpoint is named before credentials are read', async () => {
   await connectTo()
   vi.stubEnv('KVX_ENDPOINT', undefined)

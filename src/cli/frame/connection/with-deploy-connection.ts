@@ -3,9 +3,11 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
+import { redactText } from '#core/catalog/values/without-secrets.ts'
 import { Result } from '#core/values/result.ts'
 import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
+import { collectRedactions } from '#host/backend/redaction.ts'
 import { backendFactories, connectDeployClient, type DeployConnection } from './connect-deploy-client.ts'
 import type { ConnectionOptions } from './connection-options.ts'
 import { type GivenCredentials, ownReaders, promptOneTimeCode, readCredentials } from './credentials.ts'
@@ -16,11 +18,12 @@ export function withDeployConnection<T>(
   host: CliHost,
   work: (connection: DeployConnection, signal: AbortSignal) => Promise<Result<T, CliFailure>>,
 ): Promise<Result<T, CliFailure>> {
-  return host.interruptible(async (signal) => {
+  const secrets: string[] = []
+  const outcome = host.interruptible(async (signal) => {
     const interrupted = interruption(signal)
     const leftBehind = new AbortController()
     try {
-      const connected = await Promise.race([connect(options, leftBehind.signal), interrupted])
+      const connected = await Promise.race([connect(options, leftBehind.signal, secrets), interrupted])
       if (connected.kind === 'failure') return connected
       const connection = connected.value
       try {
@@ -36,6 +39,18 @@ export function withDeployConnection<T>(
       leftBehind.abort()
     }
   })
+  return outcome.then((result) => Result.mapError(result, (failure) => withoutSecrets(failure, secrets)))
+}
+
+/** Any answer may quote the password, not only that to the sign-in. */
+function withoutSecrets(failure: CliFailure, secrets: readonly string[]): CliFailure {
+  const { message, detail } = failure
+  const shown = (_: string, value: unknown) => (typeof value === 'string' ? redactText(value, secrets) : value)
+  return {
+    ...failure,
+    message: redactText(message, secrets),
+    ...(detail !== undefined && { detail: JSON.parse(JSON.stringify(detail), shown) }),
+  }
 }
 
 /** Outcome of a command that was interrupted while a request or a question was open. */
@@ -47,7 +62,12 @@ async function interruption(signal: AbortSignal): Promise<Result<never, CliFailu
   return Result.failure(CliFailure.operation('CLI_COMMAND_CANCELLED', message))
 }
 
-async function connect(options: ConnectionOptions, signal: AbortSignal): Promise<Result<DeployConnection, CliFailure>> {
+/** Adds to the secrets what no message may have. */
+async function connect(
+  options: ConnectionOptions,
+  signal: AbortSignal,
+  secrets: string[],
+): Promise<Result<DeployConnection, CliFailure>> {
   const { environment, projectName, region, interactive } = options
   const settingsFile = join(openAppDataFolder(), 'settings.json')
   const endpoint = await readBackendEndpoint({
@@ -62,6 +82,7 @@ async function connect(options: ConnectionOptions, signal: AbortSignal): Promise
   const given = await readCredentials(options, readers)
   if (given.kind === 'failure') return given
 
+  secrets.push(...collectRedactions({}, {}, { password: given.value.credentials.password }))
   const signIn = ({ credentials, source }: GivenCredentials) =>
     connectDeployClient(
       { credentials, projectName, region, credentialStep: source },
