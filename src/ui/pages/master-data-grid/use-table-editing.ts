@@ -15,6 +15,7 @@ import { useRowEdits } from './rows/use-row-edits.ts'
 import { useCellFocusRequest } from './selection/cell-focus-request.ts'
 import type { GridKeyCommand } from './selection/clipboard-keys.ts'
 import { followRenamedRows } from './selection/row-selection.ts'
+import { selectedRowsOf, stepToPlace } from './selection/selected-rows.ts'
 import { EMPTY_GRID_SELECTION } from './selection/selection-controller.ts'
 import { useGridSelection } from './selection/use-grid-selection.ts'
 import type { RowTable } from './use-row-table.ts'
@@ -95,11 +96,7 @@ export function useTableEditing(
   )
   const activeRow = active === null ? undefined : (rows[active.row] ?? emptyLine)
   const rowAbove = activeRow === undefined || isEmptyLine(activeRow) ? allRows.at(-1) : activeRow
-  const selectedRows = (): readonly MasterRow[] => {
-    const { keys } = selection.rows
-    if (keys.size > 0) return rows.filter(({ rowKey }) => keys.has(rowKey))
-    return range === null ? [] : rows.slice(range.startRow, range.endRow + 1)
-  }
+  const selectedRows = (): readonly MasterRow[] => selectedRowsOf(rows, selection.rows.keys, range)
   const clipboard = gridClipboard({
     type,
     rows,
@@ -119,13 +116,10 @@ export function useTableEditing(
 
   useEffect(() => {
     if (place === undefined) return
-    const target = allRows.find(place.isRow)
-    const row = target === undefined ? -1 : rows.indexOf(target)
-    if (target !== undefined && row === -1) return reveal(target)
+    const step = stepToPlace(place, { allRows, rows, columns, column: kept.cells.anchor.col })
+    if (step.kind === 'reveal') return reveal(step.row)
     setPlace(undefined)
-    if (target === undefined) return
-    const col = columns.findIndex(({ key }) => key === place.propertyId)
-    showCell({ row, col: col === -1 ? kept.cells.anchor.col : col })
+    if (step.kind === 'show') showCell(step.cell)
   }, [place, allRows, rows, columns, kept, reveal, showCell])
 
   const showRow = ({ key }: MasterRow, propertyId?: string) => setPlace({ isRow: (row) => row.key === key, propertyId })

@@ -13,7 +13,7 @@ import { HeldText } from '#ui/pages/value-editors/held-text.tsx'
 import { useValueField } from '#ui/pages/value-editors/use-value-field.ts'
 import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
 import { ElementFocus } from './list-frame.tsx'
-import { planLocalizedTextCommit } from './localized-text-plan.ts'
+import { planTextOfLocale } from './localized-text-plan.ts'
 import type { PaneEditorProps } from './pane-editor.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
 
@@ -130,16 +130,9 @@ function LocalizedTextField(props: LocalizedTextFieldProps) {
   useEffect(() => {
     if (isSought) place.current?.querySelector('textarea')?.focus()
   }, [isSought])
-  const { [locale]: present, ...others } = textsOf(stored)
-  const planOf = (text: string | undefined) => {
-    const texts = text === undefined ? others : { ...others, [locale]: text }
-    return planLocalizedTextCommit(
-      Object.entries(texts).map(([each, eachText]) => ({ locale: each, text: eachText })),
-      stored,
-    )
-  }
+  const { [locale]: present } = textsOf(stored)
   const write = (text: string | undefined) => {
-    const plan = planOf(text)
+    const plan = planTextOfLocale(stored, locale, text)
     if (plan.kind === 'ready') onChange(plan.value)
   }
   const { refusal, drop, fieldProps } = useValueField({
@@ -148,7 +141,7 @@ function LocalizedTextField(props: LocalizedTextFieldProps) {
     textOf: (text) => (typeof text === 'string' ? text : ''),
     read(text) {
       if (text === '' && present === undefined) return Result.success(null)
-      const plan = planOf(text)
+      const plan = planTextOfLocale(stored, locale, text)
       return plan.kind === 'blocked'
         ? Result.failure((words) => words(REFUSALS[plan.issue.kind], { ...plan.issue }))
         : Result.success(text)

@@ -1,3 +1,4 @@
+import { textsOf } from '#core/editing/grid/clipboard/cell-text.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { canonicalizeLocale } from '#core/values/types/locale.ts'
 import {
@@ -10,6 +11,20 @@ type LocalizedTextPlan =
   | { readonly kind: 'blocked'; readonly issue: LocalizedTextIssue }
   | { readonly kind: 'unchanged' }
   | { readonly kind: 'ready'; readonly value: StaticValue }
+
+/** What the texts of a cell become when that of one language is typed, or goes. The others stay. */
+export function planTextOfLocale(
+  stored: StaticValue | undefined,
+  locale: string,
+  text: string | undefined,
+): LocalizedTextPlan {
+  const { [locale]: _, ...others } = textsOf(stored)
+  const texts = text === undefined ? others : { ...others, [locale]: text }
+  return planLocalizedTextCommit(
+    Object.entries(texts).map(([each, eachText]) => ({ locale: each, text: eachText })),
+    stored,
+  )
+}
 
 /** What the texts of a cell become. Nothing is written while one of them is blank or a language comes twice. */
 export function planLocalizedTextCommit(

@@ -10,7 +10,7 @@ import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { recordText } from '#ui/pages/master-data-grid/cells/record-texts.ts'
-import { planLocalizedTextCommit } from './localized-text-plan.ts'
+import { planLocalizedTextCommit, planTextOfLocale } from './localized-text-plan.ts'
 import { findingsBelow, findingsHere, paneFindingOf } from './pane-findings.ts'
 import { keyStateOf, shownFields, startOfRequest } from './request-fields.ts'
 import { isNamedBy, requestResourcesOf, resourceOfRequest } from './request-resources.ts'
@@ -94,6 +94,15 @@ test.each([
 ] as const)('%s of a cell are judged before anything is written', (_, entries, expected) => {
   const texts = entries.map(([locale = '', text = '']) => ({ locale, text }))
   expect(planLocalizedTextCommit(texts, stored)).toMatchObject(expected)
+})
+
+test.each([
+  ['typed', 'ja', '橋', { kind: 'ready', value: { en: 'Bridge', ja: '橋' } }],
+  ['taken away', 'en', undefined, { kind: 'ready', value: null }],
+  ['taken away where there is none', 'ja', undefined, { kind: 'unchanged' }],
+  ['typed blank', 'en', ' ', { kind: 'blocked' }],
+])('the text of one language is %s, and the others stay', (_, locale, text, plan) => {
+  expect(planTextOfLocale({ en: 'Bridge' }, locale, text)).toMatchObject(plan)
 })
 
 test('a request takes from resources what is the same for all rows, and is recognised by it', () => {
