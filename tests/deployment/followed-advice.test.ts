@@ -187,6 +187,14 @@ test.each<[string, Followed]>([
       followed: {},
     },
   ],
+  [
+    'the only master data to which player data can belong is gone',
+    {
+      damage: { [ROLE]: undefined, 'packages/guilds/master-data/md_guildModel/resource.json': undefined },
+      advice: 'The master data resource to which it belongs does not exist. Add such a resource, then choose it.',
+      followed: {},
+    },
+  ],
 ])('%s: what the sentence says mends it', async (_, { before = {}, damage, advice, control, followed }) => {
   expect(linesOf(await projectAfter(before))).toEqual([])
   const project = await projectAfter(before, damage)

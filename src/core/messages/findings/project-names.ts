@@ -212,7 +212,17 @@ function lookupsOf(named: NamedProject): NameLookups {
     lacksResources(subject) {
       const { catalog } = named
       const pkg = project.getPackage(subject.packageId)
-      if (catalog === undefined || pkg === undefined || subject.kind !== 'actionTransform') return false
+      if (catalog === undefined || pkg === undefined) return false
+      if (subject.kind === 'userDataResource') {
+        const location = pkg.userDataResources.get(subject.resourceId)?.location
+        const needed = location && catalog.getModelFor(location)?.masterModelName
+        const masters = pkg.masterDataResources.toArray().map((master) => master.location)
+        return (
+          needed !== undefined &&
+          !masters.some(({ service, modelName }) => service === location?.service && modelName === needed)
+        )
+      }
+      if (subject.kind !== 'actionTransform') return false
       const outputs = pkg.actionTransforms.get(subject.actionTransformId)?.outputs ?? []
       const actions = outputs.flatMap((output) =>
         output.kind === 'direct' && output.resourceRef !== undefined && output.actionName !== undefined
