@@ -55,6 +55,16 @@ test('a package that cannot be read keeps the code that it has', async () => {
   expect(filesIn(folder)).toEqual(files)
 })
 
+test('whoever deletes the code of another project in the same folder is told', async () => {
+  const [shop, bank] = [
+    buildProject({ shop: { types: { Offer: {} } } }),
+    buildProject({ bank: { types: { Coin: {} } } }),
+  ]
+  expect(await generate(await savedProjectFolder(shop), folder)).toMatchObject({ status: 0 })
+  const { err } = await generate(await savedProjectFolder(bank), folder)
+  expect(err).toContain('[warning] The code of shop was deleted')
+})
+
 test('a Unity project that cannot compile the code gets none, and any other folder does', async () => {
   const dir = await savedProjectFolder(buildProject({ shop: { types: { Offer: {} } } }))
   const unity = join(folder, 'unity')

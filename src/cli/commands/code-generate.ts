@@ -3,6 +3,7 @@ import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
+import { generatedFolderOf } from '#codegen/emit/layout/unity-guids.ts'
 import type { ManagedFile } from '#codegen/emit/run/generation-outcome.ts'
 import type { GeneratedFilesReply } from '#core/contract/unity-channels.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
@@ -41,6 +42,7 @@ export async function codeGenerateCommand(parsed: ParsedOptions, host: CliHost):
     ...generated.value.diagnostics,
     ...firstNotes(reply, loaded.value.project),
     ...writeWarnings(reply),
+    ...removedPackages(reply, artifacts.managedFiles),
   ]
   switch (reply.kind) {
     case 'success':
@@ -104,6 +106,18 @@ function writeWarnings(reply: GeneratedFilesReply): readonly CliDiagnostic[] {
     ...texts.map(({ title, items }) => [title, ...items].join('\n  ')),
   ]
   return messages.map((message) => ({ severity: 'warning', message }))
+}
+
+/** Two projects that write into one Unity project delete each other's code. */
+function removedPackages(reply: GeneratedFilesReply, managed: readonly ManagedFile[]): readonly CliDiagnostic[] {
+  if (reply.kind !== 'success' && reply.kind !== 'partialSuccess') return []
+  const present = new Set(managed.map(({ fileName }) => generatedFolderOf(fileName)))
+  const gone = [...new Set(reply.removedFiles.map(generatedFolderOf))].filter((folder) => !present.has(folder))
+  if (gone.length === 0) return []
+  const message =
+    `The code of ${gone.join(', ')} was deleted, as the project generates none for it. If it is that of another ` +
+    'project, give each project a Unity project of its own, and generate the code of the other one again.'
+  return [{ severity: 'warning', message }]
 }
 
 function partialWrite({ targetDir, failedFiles }: Reply<'partialSuccess'>): CliFailure {
