@@ -19,7 +19,7 @@ import {
 import type { ExpectedRuntimeAliases } from '#core/deploy/rows/runtime-aliases/runtime-aliases.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { axisToken, givenValues } from './sections.ts'
 
@@ -110,7 +110,7 @@ function rowsWithAliases(
 ): readonly RuntimeRow[] {
   const rows = found.kind === 'available' ? found.rows.filter(({ aliasIds }) => aliasIds.length > 0) : []
   return rows.flatMap(({ scopes, deployId, aliasIds }): readonly RuntimeRow[] => {
-    const ancestorValues = valuesAbove(deployed, scopes)
+    const ancestorValues = valuesAbove(deployed, keysOf(scopes.slice(0, -1)))
     const keys = keysOf(scopes.slice(-1))
     const parts = rowKeyParts?.map(({ externalName }) => (externalName ? keys.get(externalName) : undefined))
     if (ancestorValues === undefined || parts?.includes(undefined)) return []
@@ -119,26 +119,41 @@ function rowsWithAliases(
   })
 }
 
-function foreignRecords(deployed: DeployedRecords, trace: BuiltRowTrace): readonly ForeignRecord[] {
-  const rows = trace.rows.filter(({ scope }) => deployed.foreign.has(scope.resourceRef))
-  return rows.flatMap((row): readonly ForeignRecord[] => {
-    const scopes = observedKeyTupleOf(rowPathOf(row))
-    const ancestorValues = scopes && valuesAbove(deployed, scopes)
-    if (scopes === undefined || ancestorValues === undefined) return []
-    const found = keysOf(scopes.slice(-1))
-    const { origin } = row.scope
-    const rowId = origin.kind === 'mounted' ? origin.instanceId : undefined
-    const keys = deployed.keys.flatMap(({ externalName }) => (externalName ? found.get(externalName) : rowId) ?? [])
-    return keys.length === deployed.keys.length ? [{ ancestorValues, keys }] : []
-  })
+type KeysByName = ReadonlyMap<KvxPropertyName, string>
+
+/** A built row by the keys with which the game finds it, and by those of the rows above it. */
+type TracedRow = {
+  readonly resourceRef: string
+  readonly above: KeysByName
+  readonly own: KeysByName
+  readonly rowId: string | undefined
 }
 
+const tracedRows = new WeakMap<BuiltRowTrace, readonly TracedRow[]>()
+
+/** Each type in a namespace asks for the rows of all others. */
+const tracedRowsOf = ({ rows }: BuiltRowTrace): readonly TracedRow[] =>
+  rows.flatMap((row): readonly TracedRow[] => {
+    const scopes = observedKeyTupleOf(rowPathOf(row))
+    if (scopes === undefined) return []
+    const { resourceRef, origin } = row.scope
+    const rowId = origin.kind === 'mounted' ? origin.instanceId : undefined
+    return [{ resourceRef, above: keysOf(scopes.slice(0, -1)), own: keysOf(scopes.slice(-1)), rowId }]
+  })
+
+const foreignRecords = (deployed: DeployedRecords, trace: BuiltRowTrace): readonly ForeignRecord[] =>
+  cachedCompute(tracedRows, trace, tracedRowsOf).flatMap(({ resourceRef, above, own, rowId }) => {
+    const ancestorValues = deployed.foreign.has(resourceRef) ? valuesAbove(deployed, above) : undefined
+    if (ancestorValues === undefined) return []
+    const keys = deployed.keys.flatMap(({ externalName }) => (externalName ? own.get(externalName) : rowId) ?? [])
+    return keys.length === deployed.keys.length ? [{ ancestorValues, keys }] : []
+  })
+
 /** What whoever opens the list must have said for the row to be in it. Nothing for a row that never is. */
-function valuesAbove({ keysAbove }: DeployedRecords, scopes: ObservedKeyTuple): readonly string[] | undefined {
-  const keys = keysOf(scopes.slice(0, -1))
+function valuesAbove({ keysAbove }: DeployedRecords, above: KeysByName): readonly string[] | undefined {
   const values: string[] = []
   for (const { externalName, argument } of keysAbove) {
-    const value = keys.get(externalName)
+    const value = above.get(externalName)
     const fixed = fixedText(argument)
     if (value === undefined || (fixed !== undefined && fixed !== value)) return undefined
     if (fixed === undefined) values.push(value)
@@ -146,7 +161,7 @@ function valuesAbove({ keysAbove }: DeployedRecords, scopes: ObservedKeyTuple): 
   return values
 }
 
-const keysOf = (scopes: ObservedKeyTuple): ReadonlyMap<KvxPropertyName, string> =>
+const keysOf = (scopes: ObservedKeyTuple): KeysByName =>
   new Map(scopes.flatMap(({ keys }) => keys.map(({ externalName, value }) => [externalName, String(value)] as const)))
 
 /** Of a key that is the same for each list. */
