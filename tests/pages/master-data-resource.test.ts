@@ -193,8 +193,8 @@ describe.skipIf(!canOpenPages())('the page of master data', () => {
       kind: 'transformEntries',
       entries: [{ target: { transformId: 'at_pay' } }, { target: { transformId: 'at_rent' } }],
     })
-    await page.getByRole('button', { name: 'Remove Transform 2' }).click()
-    expect(await program()).toMatchObject({ kind: 'transform', invocation: { target: { transformId: 'at_pay' } } })
+    await page.getByRole('button', { name: 'Remove Transform 1' }).click()
+    expect(await program()).toMatchObject({ kind: 'transform', invocation: { target: { transformId: 'at_rent' } } })
     await page.getByTestId('action-mode').getByText('Property').click()
     await choose(shown.field('$program').getByTestId('field-property'), 'cost')
     expect(await program()).toMatchObject({ source: { terminal: { propertyId: 'prop_cost' } } })
