@@ -72,6 +72,11 @@ describe.skipIf(!canOpenPages())('the page of the deployment', () => {
     expect(await requestsOf('deploySendTemplate')).toMatchObject([sent('market', 'market')])
   })
 
+  test('what keeps a package from being sent stands above its template', async ({ show }) => {
+    const { page } = await show({ game: { masterData: { Bag: { model: 'inventory/Namespace' } } } }, '/deploy')
+    await page.getByTestId('deploy-errors').getByText('Namespace name').waitFor()
+  })
+
   test('the form signs in with what was typed', async ({ show, expect }) => {
     const answers = { ...ANSWERS, accountListProjects: failed('AUTH_EXPIRED'), accountSignIn: done(null) }
     const { page, requestsOf } = await show(GAME, '/deploy', { answers })

@@ -29,6 +29,16 @@ async function apply({ page }: ShownPage): Promise<void> {
 }
 
 describe.skipIf(!canOpenPages())('the fields of a resource', () => {
+  test('nobody reads a secret over the shoulder', async ({ show }) => {
+    const secret = 'platformSetting.appleAppStore.sharedSecretKey'
+    const bindings = { name: 'static wallet', [secret]: 'static hidden' }
+    const shown = await show(
+      { game: { masterData: { Wallet: { model: 'money2/Namespace', bindings } } } },
+      pageOf('Wallet'),
+    )
+    await shown.field(secret).locator('input[type=password]').waitFor()
+  })
+
   test('whoever follows a finding into an object, or adds to a list, types at once', async ({ show, expect }) => {
     const game: ShortPackage = {
       types: { Rank: { properties: { level: 'int32' } } },
