@@ -30,7 +30,7 @@ export async function createCSharpSyntaxReader({
   let parser: Parser | null = null
   try {
     await Parser.init({ wasmBinary: new Uint8Array(runtime) })
-    const language = await Language.load(new Uint8Array(grammar))
+    const language = await loadOnce(new Uint8Array(grammar))
     parser = new Parser()
     parser.setLanguage(language)
     return Result.success(readerOver(parser))
@@ -38,6 +38,20 @@ export async function createCSharpSyntaxReader({
     parser?.delete()
     return Result.failure({ kind: 'csharpParserInitialization', message: errorText(error) })
   }
+}
+
+type LoadedGrammar = { readonly bytes: Uint8Array; readonly language: Language }
+
+/** The runtime never gives back the memory of a grammar: a process that reads again and again would run out of it. */
+let lastLoaded: LoadedGrammar | undefined
+
+async function loadOnce(bytes: Uint8Array): Promise<Language> {
+  const last = lastLoaded
+  const isSame = last?.bytes.length === bytes.length && last.bytes.every((byte, index) => byte === bytes[index])
+  if (last !== undefined && isSame) return last.language
+  const language = await Language.load(bytes)
+  lastLoaded = { bytes, language }
+  return language
 }
 
 const readerOver = (parser: Parser): CSharpSyntaxReader => ({
