@@ -236,6 +236,10 @@ test('packages of one name need a stack that only one of them is sent to', async
     status: 2,
     err: expect.stringMatching(/^The packages goods, guilds share the stack name Guilds, .* Pass --stack/),
   })
+  expect(await generate()).toMatchObject({
+    status: 0,
+    err: expect.stringContaining('is sent to the stack "Guilds" too'),
+  })
   const elsewhere = ['--stack', 'clubs', '--project', 'lagoon']
   expect(await sendPackage('guilds', projectDir, ...elsewhere)).toMatchObject({ status: 0 })
 })

@@ -15,7 +15,13 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type TemplateRefusal, templateBuildRefusal } from './deploy-refusal.ts'
-import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
+import {
+  loadProjectToDeploy,
+  type ProjectToDeploy,
+  stackNameNotes,
+  templateNotes,
+  templateRefusalOf,
+} from './package-template.ts'
 import {
   checkOutsidePackages,
   checkTemplateTargets,
@@ -78,7 +84,7 @@ function buildTemplates(deployed: ProjectToDeploy): Result<BuiltTemplates, CliFa
     return pkg !== undefined && isBuilt ? templateNotes(pkg, preparation, deployed) : []
   })
   // What is wrong with a row is a note on each package that sends it or has written it.
-  const notes = [...new Map(notesOfPackages.map((note) => [note.message, note])).values()]
+  const notes = [...stackNameNotes(deployed), ...new Map(notesOfPackages.map((note) => [note.message, note])).values()]
   return Result.success({
     templates: entries.flatMap((entry) => {
       const { packageId, preparation } = entry

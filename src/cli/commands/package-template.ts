@@ -7,11 +7,15 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { refusedTransformsOf } from '#core/deploy/template/preparation/run-transforms.ts'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import { type DeployLine, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
+import { translateEnglish } from '#core/messages/english.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { ownFaultLine } from '#core/messages/forecast/own-faults.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { ownFaultsOf } from '#core/project-report/project-faults.ts'
 import { isCompilationSourceErrorBlocking } from '#core/transforms/transform-checks/transform-compilation.ts'
 import { Result } from '#core/values/result.ts'
 import type { RefusalReason, TemplateRefusal } from './deploy-refusal.ts'
@@ -88,3 +92,11 @@ export function templateNotes(
 /** For programs: all rows, of which the text names the first. */
 export const rowsOf = ({ rows }: DeployLine): Pick<CliDiagnostic, 'rows'> =>
   rows.length === 0 ? {} : { rows: rows.map(({ id }) => id) }
+
+/** Which templates do not go to the stacks of their names. Only whoever sends them can tell whether they do. */
+export function stackNameNotes({ project, catalog }: ProjectToDeploy): readonly CliDiagnostic[] {
+  const wording = errorWordingIn({ translations: translateEnglish, names: namesIn({ project, catalog }) })
+  return ownFaultsOf({ project, load: [] }).flatMap((fault) =>
+    fault.kind === 'stackName' ? [{ severity: 'warning', message: ownFaultLine(fault, wording) }] : [],
+  )
+}
