@@ -72,7 +72,7 @@ test('whoever is refused reads who holds the folder', async () => {
   }
   const cases = {
     [`a save that began at 2026-01-05 10:32 on this computer (process ${process.ppid})`]: JSON.stringify(holder),
-    'a load that began at': JSON.stringify({ ...holder, purpose: 'load', startedAt: new Date().toJSON() }),
+    'a load that began at': JSON.stringify({ ...holder, purpose: 'load', computer: 'office' }),
     'on the computer studio (process': JSON.stringify({ ...holder, computer: 'studio', process: 1 }),
     'which does not say who made it': '',
   }
@@ -109,6 +109,13 @@ test('a killed load keeps nobody out of the folder', async () => {
   killed.kill('SIGKILL')
   await once(killed, 'exit')
   expect(await refusalOf(folder)).toBeUndefined()
+})
+
+test('commands that only read wait for each other, however long that takes', async () => {
+  const lock = Result.unwrap(await FolderLock.acquire(folder, 'load'))
+  const next = refusalOf(folder)
+  await lock.hold(() => new Promise((resolve) => setTimeout(resolve, 3500)))
+  expect(await next).toBeUndefined()
 })
 
 test('whoever generates code goes on where a killed run has left its lock, and waits for all others', async () => {

@@ -48,6 +48,8 @@ export type FolderLock = {
 }
 
 const ACQUIRE_MS = 3000
+/** Build servers start several commands at once: who only reads waits for others who do. */
+const LOAD_MS = 60_000
 const RELEASE_MS = 1000
 const POLL_MS = 50
 
@@ -57,7 +59,7 @@ export const FolderLock = {
   /** Waits a while for whoever holds the folder, unless that program has ended. */
   async acquire(folder: string, purpose: LockPurpose): Promise<Result<FolderLock, FolderLockRefusal>> {
     const lockFile = lockFileOf(folder)
-    const deadline = performance.now() + ACQUIRE_MS
+    const start = performance.now()
     for (;;) {
       const mark = randomUUID()
       const failure = createLockFile(lockFile, {
@@ -68,9 +70,10 @@ export const FolderLock = {
         startedAt: new Date().toJSON(),
       })
       if (failure === undefined) return Result.success(heldLock(lockFile, mark))
-      const isLate = performance.now() >= deadline
-      if (errorCode(failure) === 'EEXIST') {
-        const holder = readLockHolder(lockFile)
+      const isHeld = errorCode(failure) === 'EEXIST'
+      const holder = isHeld ? readLockHolder(lockFile) : undefined
+      const isLate = performance.now() - start >= (purpose === 'load' && isLoadingHere(holder) ? LOAD_MS : ACQUIRE_MS)
+      if (isHeld) {
         if (removeLeftLock(lockFile, holder, { purpose, isLate })) continue
         if (holder !== undefined && (isLate || isLeftBehind(lockFile, holder))) {
           return Result.failure(heldRefusal(lockFile, holder))
@@ -225,6 +228,9 @@ function removeLeftLock(
     return false
   }
 }
+
+const isLoadingHere = (holder: LockHolder | 'unknown' | undefined): boolean =>
+  holder !== undefined && holder !== 'unknown' && holder.purpose === 'load' && holder.computer === hostname()
 
 const isAtWork = ({ mark, process: holder }: LockHolder): boolean =>
   holder === process.pid ? heldLocks.has(mark) : isRunningProcess(holder)
