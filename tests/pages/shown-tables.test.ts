@@ -42,4 +42,26 @@ describe.skipIf(!canOpenPages())('the table of a type', () => {
     ])
     expect((await stored('game')).overlayInstances).toEqual([])
   })
+  test('loses values or whole rows by the same key, and gets a new row below the selected one', async ({
+    show,
+    expect,
+  }) => {
+    const project: ShortProject = {
+      game: {
+        types: { Item: { properties: { price: 'int32' } } },
+        rows: { Item: { axe: { price: 1 }, bow: { price: 2 }, cup: { price: 3 } } },
+      },
+    }
+    const { page } = await show(project, '/master-data/game/dt_Item')
+    await cell(page, 'bow').click()
+    await press(page, 'ArrowRight', 'Delete')
+    await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'bow', 'cup 3'])
+    await press(page, 'Shift+Space', 'Delete')
+    await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'cup 3'])
+    await cell(page, 'axe').click()
+    await press(page, 'Control+Shift+Enter')
+    await page.keyboard.type('bag')
+    await press(page, 'Enter')
+    await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'bag', 'cup 3'])
+  })
 })

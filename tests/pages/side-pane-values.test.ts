@@ -119,4 +119,31 @@ describe.skipIf(!canOpenPages())('the pane beside the grid', () => {
     await expect.poll(texts).toEqual(['2', 'many', ''])
     expect(await values()).toHaveProperty('prop_counts', [2, 1])
   })
+  test('a cell with a mistake opens at its element', async ({ show, expect }) => {
+    const counts = {
+      types: { Event: { properties: { counts: 'int32[]' } } },
+      rows: { Event: { first: { counts: [1, 'x', 3] } } },
+    }
+    const shown = await show({ game: counts }, EVENT)
+    await shown.page.locator('.cell-warning').waitFor()
+    const { pane } = await showValue(shown, 3)
+    await expect.poll(() => pane.locator('input:focus, textarea:focus').inputValue()).toBe('x')
+  })
+
+  test('undo takes back the last edit of the table, and while something is typed only that', async ({
+    show,
+    expect,
+  }) => {
+    const { pane, values } = await showValue(await show(QUESTS, '/master-data/game/dt_Quest'), 3)
+    const addition = pane.getByRole('textbox').last()
+    await addition.fill('new')
+    await addition.press('Enter')
+    expect(await values()).toHaveProperty('prop_tags', ['old', 'long', 'hard', 'new'])
+    await addition.press('Control+z')
+    expect(await values()).toHaveProperty('prop_tags', ['old', 'long', 'hard'])
+    await addition.press('Control+y')
+    await addition.pressSequentially('half')
+    await addition.press('Control+z')
+    expect(await values()).toHaveProperty('prop_tags', expect.arrayContaining(['hard', 'new']))
+  })
 })
