@@ -13,7 +13,7 @@ import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
-import { gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { FIRST_ROWS, gameWithFeatures } from '#fixtures/shipped-features.ts'
 import { marketResources } from '#fixtures/shop-resources.ts'
 import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
@@ -340,4 +340,12 @@ test('the check refuses exactly where templates or code are refused, and the win
     writeFileSync(join(projectDir, file), text)
   }
   expect(Array.from(ended).toSorted()).toEqual([0, 1])
+})
+
+test('whoever lacks rows of a feature adds them, and need not do without the feature', async () => {
+  const { gold, sword } = FIRST_ROWS['items.Item']
+  const project = await gameWithFeatures({ rows: { 'items.Item': { gold, sword } } }, { features: ['items'] })
+  const { err } = await check(forThisTest(await savedProjectFolder(project)))
+  expect(err).toMatch(/items: .* are not sent.* Add rows\.$/m)
+  expect(err).not.toContain('package remove')
 })

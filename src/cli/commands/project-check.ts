@@ -98,8 +98,6 @@ function ownDiagnostics({ ownFaults }: ProjectReport, checked: CheckedProject): 
 type PackageLines = {
   readonly packageId: PackageId
   readonly lines: readonly DeployLine[]
-  /** The first line asks for another version of the package, when it cannot be edited here. */
-  readonly needsEdit: boolean
 }
 
 /** Any package can add rows. */
@@ -126,24 +124,22 @@ function linesOfPackages(checked: CheckedProject, run: GenerationOutcome): reado
   const ofEdits = [...ofTier('error'), ...others]
   const lines = faultLines([...ofEdits, ...withoutRows], names)
   const byPackage = Map.groupBy(lines, ({ place }) => place.subject.packageId)
-  const toEdit = new Set(ofEdits.map(({ place }) => place.subject.packageId))
-  return Array.from(project, ({ id }) => ({
-    packageId: id,
-    lines: byPackage.get(id) ?? [],
-    needsEdit: toEdit.has(id),
-  }))
+  return Array.from(project, ({ id }) => ({ packageId: id, lines: byPackage.get(id) ?? [] }))
 }
 
 function packageDiagnostics(
-  { packageId, lines, needsEdit }: PackageLines,
+  { packageId, lines }: PackageLines,
   checked: CheckedProject,
   limit = lines.length,
 ): readonly CliDiagnostic[] {
   const names = namesIn(checked)
-  const remedy = needsEdit ? readOnlyRemedy(checked.data.project, packageId, checked.context) : undefined
-  const shown = lines.slice(0, limit).map((line, index): CliDiagnostic => {
+  // Rows can be added in one's own packages: then nobody has to do without this one.
+  const otherVersion = names.t('validation:remedy.useOtherVersion', { package: names.package({ packageId }) })
+  const first = lines.find(({ text }) => text.endsWith(otherVersion))
+  const remedy = first && readOnlyRemedy(checked.data.project, packageId, checked.context)
+  const shown = lines.slice(0, limit).map((line): CliDiagnostic => {
     const text = `${packageId}: ${deployLineText(line, names, 'package')}`
-    const isFirst = index === 0 && remedy !== undefined
+    const isFirst = line === first && remedy !== undefined
     return {
       severity: line.tier === 'error' ? 'error' : 'warning',
       message: isFirst ? `${text} ${remedy}` : text,
