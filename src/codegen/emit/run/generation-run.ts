@@ -42,6 +42,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { normalizeNamespacePrefix } from '#core/model/project/project-snapshot-codec.ts'
 import type { CheckedPackage } from '#core/validation/packages/findings.ts'
+import { preparePackageReport } from '#core/validation/packages/prepare-details.ts'
 import { componentFaults } from '#core/validation/ui-components/component-faults.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -224,6 +225,10 @@ function* steps({
   if (isFilled !== undefined) failures.push(...inspectPreparedUiWrites(binders, allComponents, isFilled))
   yield planned
   if (failures.length > 0) {
+    const judged = new Set(failures.flatMap(({ findings = [] }) => findings.map(({ subject }) => subject.packageId)))
+    for (const id of judged) {
+      yield* pausing(preparePackageReport({ ...requirePackage(project, id), catalog }), planned)
+    }
     const told = failures.map((failure) => withToldFindings(failure, { project, catalog }))
     return refusedPackages(told, warnings)
   }
