@@ -42,7 +42,7 @@ describe.skipIf(!canOpenPages())('the table of a type', () => {
     ])
     expect((await stored('game')).overlayInstances).toEqual([])
   })
-  test('loses values or whole rows by the same key, and gets a new row below the selected one', async ({
+  test('loses values or whole rows by the same key, and gets a new row below the selected one or at its end', async ({
     show,
     expect,
   }) => {
@@ -63,5 +63,7 @@ describe.skipIf(!canOpenPages())('the table of a type', () => {
     await page.keyboard.type('bag')
     await press(page, 'Enter')
     await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'bag', 'cup 3'])
+    await page.getByTestId('add-row').click()
+    await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'bag', 'cup 3', expect.any(String)])
   })
 })

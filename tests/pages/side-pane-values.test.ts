@@ -146,4 +146,23 @@ describe.skipIf(!canOpenPages())('the pane beside the grid', () => {
     await addition.press('Control+z')
     expect(await values()).toHaveProperty('prop_tags', expect.arrayContaining(['hard', 'new']))
   })
+  test('a request loses one unknown field alone, and another action keeps what both take', async ({ show, expect }) => {
+    const reward = {
+      action: 'KvxInventory:AcquireItemSetByUserId',
+      request: { namespaceName: 'bag', inventoryName: 'main', itemName: 'sword', old: 1, older: 2 },
+    }
+    const rows = { Event: { first: { reward } } }
+    const game = { types: { Event: { properties: { reward: 'acquireAction' } } }, rows }
+    const { pane, values } = await showValue(await show({ game }, EVENT), 3)
+    await pane.getByRole('button', { name: 'Clear' }).last().click()
+    const { older: _, ...request } = reward.request
+    expect(await values()).toHaveProperty('prop_reward', { ...reward, request })
+    await pane.getByTestId('action-selector').click()
+    await pane.page().getByTestId('action-selector-popup').getByRole('combobox').fill('AddCapacityByUserId')
+    await pane.page().keyboard.press('Enter')
+    expect(await values()).toHaveProperty('prop_reward', {
+      action: 'KvxInventory:AddCapacityByUserId',
+      request: { namespaceName: 'bag', inventoryName: 'main', userId: '{userId}', addCapacityValue: 0 },
+    })
+  })
 })
