@@ -257,12 +257,14 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
     await expect.poll(() => forecast.innerText()).toBe('Deployment: 1 to correct first')
     spoil(folder, row, /"prop_goodsCount": "many"/, '"prop_goodsCount": 5')
     await expect.poll(() => forecast.innerText()).toBe('Deployment: nothing to correct')
-    await expect.poll(() => page.evaluate(() => Reflect.get(globalThis, 'told'))).toEqual([
-      'no mark',
-      'Deploy: 1 to correct first. "Deploy" lists it.',
-      'Deploy: being checked. Before: 1 to correct first',
-      'no mark',
-    ])
+    await expect
+      .poll(() => page.evaluate(() => Reflect.get(globalThis, 'told')))
+      .toEqual([
+        'no mark',
+        'Deploy: 1 to correct first. "Deploy" lists it.',
+        'Deploy: being checked. Before: 1 to correct first',
+        'no mark',
+      ])
   })
 
   test('what only the generator refuses is marked by itself, and no longer once it is mended', async ({
