@@ -66,4 +66,13 @@ describe.skipIf(!canOpenPages())('the table of a type', () => {
     await page.getByTestId('add-row').click()
     await expect.poll(() => tableOf(page)).toEqual(['axe 1', 'bag', 'cup 3', expect.any(String)])
   })
+  test('leads from a mistake in its header to the cell', async ({ show, expect }) => {
+    const types = { Item: { properties: { name: 'string', price: 'int32' } } }
+    const rows = { Item: { axe: { price: 1 }, bow: { name: 'Bow', price: 'dear' } } }
+    const { page } = await show({ game: { types, rows } }, '/master-data/game/dt_Item')
+    await page.getByTestId('header-severity-warning').click()
+    await page.getByRole('dialog').getByRole('button').first().click()
+    const active = page.locator('[aria-colindex]:has(> .grid-field:focus)')
+    await expect.poll(() => active.innerText()).toBe('dear')
+  })
 })
