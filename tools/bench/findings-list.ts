@@ -15,9 +15,11 @@ export const closeFindingsWindow = async (): Promise<void> => (await window)?.cl
 /** Types whose rows all lack the same value. */
 async function openNewWindow(): Promise<RealWindow> {
   const properties = { title: { type: 'string', requirement: { kind: 'always' } } }
-  const typed = <Value>(of: (count: number) => Value) =>
-    Object.fromEntries(Object.entries(COUNTS).map(([type, count]) => [type, of(count)]))
-  const rowsOf = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [`row${index}`, {}]))
+  const typed = <Value>(of: (count: number, type: string) => Value) =>
+    Object.fromEntries(Object.entries(COUNTS).map(([type, count]) => [type, of(count, type)]))
+  // Both are sent as guilds, which need different names.
+  const rowsOf = (count: number, type: string) =>
+    Object.fromEntries(Array.from({ length: count }, (_, index) => [`${type}${index}`, {}]))
   const bindings = (type: string) => ({ name: `${type}.id`, metadata: `${type}.title` })
   const project = buildProject({
     core: {
