@@ -8,7 +8,7 @@ import { deployLineText, faultLines } from '#core/messages/deploy/deploy-lines.t
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { stoppingErrorLines } from '#core/messages/generation/refusal-lines.ts'
-import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
+import { valuesLeftOutLines } from '#core/messages/generation/values-left-out.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { codeWarningsIn, generationFindings } from '#core/project-report/generation/generation-findings.ts'
 import { projectReport } from '#core/project-report/project-report.ts'
@@ -47,10 +47,12 @@ function lackingData(run: SuccessfulRun, generated: Generated): readonly CliDiag
   const { total } = projectReport({ ...generated, load: [], run })
   const errors = total === 1 ? '1 error' : `${total.toLocaleString('en-US')} errors`
   const message = `The project has ${errors}, which "project check" names. The game may lack data.`
-  const leftOut = valuesLeftOutText(run.valuesLeftOut, namesOf(generated))
   return [
     ...(total === 0 ? [] : [{ severity: 'warning' as const, message }]),
-    ...(leftOut === undefined ? [] : [{ severity: 'info' as const, message: leftOut }]),
+    ...valuesLeftOutLines(run.valuesLeftOut, namesOf(generated)).map((line) => ({
+      severity: 'info' as const,
+      message: line,
+    })),
   ]
 }
 

@@ -4,13 +4,21 @@ import { textLine } from '#core/messages/findings/wording-table.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import { warningWords } from './warning-words.ts'
 
-/** One line for the whole project; nothing where the game gets all that it could need. */
-export function valuesLeftOutText(values: readonly PropertyLeftOut[], names: FindingNames): string | undefined {
-  if (values.length === 0) return undefined
-  const properties = values.map(({ type, lists, ...property }) =>
-    [names.type(type), ...lists, lists.length === 0 ? names.column(type, property) : property.propertyName].join(
-      PLACE_SEPARATOR,
-    ),
-  )
-  return textLine(warningWords(names)('valuesLeftOut', 'bindNeededToAssets', { properties }), names.t)
+/** One line for all types of the project's own packages, and one for each added package: nobody can edit its types. */
+export function valuesLeftOutLines(values: readonly PropertyLeftOut[], names: FindingNames): readonly string[] {
+  const word = warningWords(names)
+  const byRemedy = Map.groupBy(values, ({ type: { packageId } }) => (names.isAdded(packageId) ? packageId : undefined))
+  return Array.from(byRemedy, ([packageId, alike]) => {
+    const properties = alike.map((value) => propertyName(value, names))
+    const text =
+      packageId === undefined
+        ? word('valuesLeftOut', 'bindNeededToAssets', { properties })
+        : word('valuesLeftOut', 'useOtherVersionIfNeeded', { properties, package: names.package({ packageId }) })
+    return textLine(text, names.t)
+  })
 }
+
+const propertyName = ({ type, lists, ...property }: PropertyLeftOut, names: FindingNames): string =>
+  [names.type(type), ...lists, lists.length === 0 ? names.column(type, property) : property.propertyName].join(
+    PLACE_SEPARATOR,
+  )

@@ -7,7 +7,7 @@ import { lostSceneValuesText } from '#core/messages/generation/lost-scene-values
 import { removedScriptsText } from '#core/messages/generation/removed-scripts.ts'
 import { renewedMetasText } from '#core/messages/generation/renewed-metas.ts'
 import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusals.ts'
-import { valuesLeftOutText } from '#core/messages/generation/values-left-out.ts'
+import { valuesLeftOutLines } from '#core/messages/generation/values-left-out.ts'
 import { foreignCodeLine } from '#core/messages/packages/foreign-code.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -146,8 +146,8 @@ function LostSceneValues({ values }: { readonly values: readonly LostSceneValue[
 /** Notes of designers are among them, so that nobody is warned. */
 function ValuesLeftOut({ run: { outcome, project } }: Pick<Of<'written'>, 'run'>) {
   const names = useFindingNames(project)
-  const text = names && outcome.kind === 'success' ? valuesLeftOutText(outcome.valuesLeftOut, names) : undefined
-  return text === undefined ? null : <StatusAlert severity="info" title={text} testId="values-left-out" />
+  const lines = names && outcome.kind === 'success' ? valuesLeftOutLines(outcome.valuesLeftOut, names) : []
+  return lines.map((line) => <StatusAlert key={line} severity="info" title={line} testId="values-left-out" />)
 }
 
 const LINES_A_PACKAGE = 5
