@@ -18,7 +18,6 @@ import { createProjectFolderRepository } from '#host/project-store/load/project-
 
 const ROLE = 'packages/guilds/master-data/md_guildRole/resource.json'
 const BAG = 'packages/goods/master-data/md_bag/resource.json'
-const INVENTORY = 'packages/goods/master-data/md_inventory/resource.json'
 const ITEM = 'packages/goods/master-data/md_item/resource.json'
 const GIVE = 'packages/goods/action-transforms/at_giveItem.json'
 const ITEM_TYPE = 'packages/goods/domain-types/dt_Item.json'
@@ -179,9 +178,9 @@ test.each<[string, Followed]>([
     },
   ],
   [
-    'the only resources that an action transform can take are gone',
+    'the only resources that an action transform can take are gone, and their namespace lacks a key',
     {
-      damage: { [ITEM]: undefined, [BAG]: undefined, [INVENTORY]: undefined },
+      damage: { [ITEM]: undefined, [BAG]: undefined },
       advice: 'cannot be reached from this package. Add such a resource, then choose it.',
       control: 'resourceRef',
       followed: {},

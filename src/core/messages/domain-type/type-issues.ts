@@ -197,8 +197,15 @@ const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: 
 const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
   ownerDeclaresNoType: ['restoreTypeOrDeleteRows', ({ typeLabel }) => ({ type: nameOfGoneType(typeLabel) })],
   ownerOutsideDependencies: [
-    ({ type }, { hasPackage }) => (hasPackage(type.packageId) ? 'dependOnPackage' : 'addPackage'),
-    (rows, names) => ({ ...typeOfRows(rows, names), package: names.package(rows.type) }),
+    ({ type, renamedOwner }, { hasPackage }) => {
+      if (hasPackage(type.packageId)) return 'dependOnPackage'
+      return renamedOwner === undefined ? 'addPackage' : 'giveBackPackageId'
+    },
+    (rows, names) => ({
+      ...typeOfRows(rows, names),
+      package: names.package(rows.type),
+      ...(rows.renamedOwner && { context: 'renamed', owner: names.package(rows.renamedOwner) }),
+    }),
   ],
   ambiguous: ['checkDependencies', typeOfRows],
 }

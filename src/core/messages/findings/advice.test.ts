@@ -102,6 +102,12 @@ const gradeNaming = (named: Partial<ShortMasterData>): Parts => ({
   },
 })
 
+/** Its files name it "goods" wherever its rows stand. */
+const GOODS: ShortPackage = {
+  types: { Item: {}, Prize: {} },
+  rows: { 'goods.Item': { sword: {} }, 'goods.Prize': { cup: {} } },
+}
+
 const labelOf = (propertyId: string): Parts => ({
   more: {
     components: {
@@ -159,6 +165,12 @@ test.each<[string, string, Parts, Parts]>([
     'Add a parent that can hold it: Namespace (KVX-Exchange).',
     { more: { masterData: { Offers: OFFERS } } },
     { more: { masterData: { Exchange: EXCHANGE, Offers: OFFERS } } },
+  ],
+  [
+    'the ID of a package with rows of several types was changed in its file',
+    'Change the ID of the package "stock" back to "goods".',
+    { beside: { stock: GOODS } },
+    { beside: { goods: GOODS } },
   ],
   [
     'a formula reads a property as if it were a field',

@@ -80,7 +80,7 @@ export type NameLookups = {
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
-  /** Whether an action transform or player data needs master data that nobody has. */
+  /** Whether an action or player data needs master data that nobody has. */
   readonly lacksResources: (subject: ProblemSubject) => boolean
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly hasTransforms: () => boolean
@@ -119,7 +119,7 @@ export type FindingNames = {
   readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
-  /** Whether an action transform or player data needs master data that nobody has. */
+  /** Whether an action or player data needs master data that nobody has. */
   readonly lacksResources: (subject: ProblemSubject) => boolean
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   /** Whether the project has any action transform. */

@@ -114,6 +114,29 @@ test('whoever has a value for a field that is gone is told the one thing that th
   expect(toldOf(project)).toEqual([['There is no field "gone". Remove the value.']])
 })
 
+test.each([
+  ['inventory/InventoryModel', 'Choose another resource.'],
+  ['inventory/Namespace', 'Add such a resource, then choose it.'],
+])(
+  'an action that has lost the resource with its keys is told to choose another one if it has them: %s',
+  (model, advice) => {
+    const request = { namespaceName: { kind: 'resourceKey' }, inventoryName: { kind: 'resourceKey' } }
+    const masterData = {
+      Bag: namedResource(model, 'bag'),
+      Offer: {
+        ...namedResource('exchange/RateModel', 'offer'),
+        groups: { acquireActions: { action: 'KvxInventory:AcquireItemSetByUserId', request } },
+        resourceLinks: {
+          resourceRef: { kind: 'local', resourceKind: 'masterData', resourceId: 'md_Gone' },
+          zuqMounts: [],
+        },
+      },
+    }
+    const [lines] = toldOf(buildProject({ game: { masterData } }))
+    expect(lines).toContain(`The chosen resource does not exist. ${advice}`)
+  },
+)
+
 test('fields and lists are called as the window calls them', () => {
   const guilds = { model: 'guild/Namespace', bindings: { name: 'static guilds' } }
   const clan = (type: string) => ({

@@ -133,7 +133,12 @@ export type UnsentRowIssue = {
 }[keyof UnsentRowFields]
 
 /** The package cannot read its own rows, or what it changes in those of others. */
-export type UnreadableRows = OfRows & { readonly kind: 'rowTypeUnreadable'; readonly reason: UnresolvedRowTypeKind }
+export type UnreadableRows = OfRows & {
+  readonly kind: 'rowTypeUnreadable'
+  readonly reason: UnresolvedRowTypeKind
+  /** Has the types of a package that the project lacks: somebody has given it another ID. */
+  readonly renamedOwner?: PackageRef
+}
 
 /** Rows for which the package has no type that could tell of them: one record for each type and kind. */
 export type UnhostedRows = {

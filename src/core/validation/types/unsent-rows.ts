@@ -1,5 +1,6 @@
 import { projectCanonicalTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -40,7 +41,8 @@ export function collectUnsentRowIssues(bound: ProjectPackage): PackageTypeIssues
   return { byDomainTypeId, unhostedRows }
 }
 
-function unreadableRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): readonly UnreadableRows[] {
+function unreadableRowsOf(bound: ProjectPackage, type: PackageTypeKey): readonly UnreadableRows[] {
+  const { pkg, project } = bound
   const view = writerViewsOf(project, type).resolutionOf(pkg.id)
   if (view.kind === 'resolved') return []
   // Without a type the changes have an issue of their own.
@@ -53,7 +55,20 @@ function unreadableRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey
     ...changed.map(({ sourceInstanceId }) => sourceInstanceId),
   ]
   const reason = unresolvedRowTypeOf(view.kind, pkg, type, project)
-  return rowIds.length === 0 ? [] : [{ kind: 'rowTypeUnreadable', reason, rowIds }]
+  if (rowIds.length === 0) return []
+  const renamedOwner = renamedOwnerOf(bound, type.packageId)
+  return [{ kind: 'rowTypeUnreadable', reason, rowIds, ...(renamedOwner && { renamedOwner }) }]
+}
+
+/** The only package that has all types which the rows need of one that is not there. */
+function renamedOwnerOf(bound: ProjectPackage, missing: PackageId): PackageRef | undefined {
+  const { project } = bound
+  if (project.getPackage(missing) !== undefined) return undefined
+  const needed = storedRowTypes(bound).filter(({ packageId }) => packageId === missing)
+  const [owner, ...others] = Array.from(project).filter(
+    ({ isEditable, domainTypes }) => isEditable && needed.every(({ domainTypeId }) => domainTypes.has(domainTypeId)),
+  )
+  return owner && others.length === 0 ? owner.toRef() : undefined
 }
 
 function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): readonly UnsentRowIssue[] {
