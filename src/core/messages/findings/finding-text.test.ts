@@ -132,8 +132,9 @@ test.each([
         },
       },
     }
-    const [lines] = toldOf(buildProject({ game: { masterData } }))
-    expect(lines).toContain(`The chosen resource does not exist. ${advice}`)
+    const [lines = []] = toldOf(buildProject({ game: { masterData } }))
+    const ofResource = lines.filter((line) => line.startsWith('The chosen resource'))
+    expect(ofResource).toEqual([`The chosen resource does not exist. ${advice}`])
   },
 )
 

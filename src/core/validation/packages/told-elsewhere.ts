@@ -12,6 +12,7 @@ type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegat
 /** Whether the error tells of the same mistake as another one, which is nearer to where it is mended. */
 export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: ProjectPackage): boolean =>
   repeatsArgument(fault, errors) ||
+  repeatsLostResource(fault, errors) ||
   isOfUnknownField(fault, errors) ||
   isOfFaultyTarget(fault, errors, bound) ||
   missesUnsent(fault, errors, bound)
@@ -40,6 +41,17 @@ function repeatsArgument({ family, subject, source }: Fault, errors: readonly Fa
     isOfArgument && errors.some((other) => isOf(subject, other) && callErrorOf(other)?.kind === 'duplicateArgument')
   )
 }
+
+/** The warning about a chosen resource that is gone: where the build needs it, it is an error there. */
+const repeatsLostResource = ({ family, subject, source }: Fault, errors: readonly Fault[]): boolean =>
+  family === 'masterData' &&
+  source.kind === 'bindingWarning' &&
+  source.issue.kind === 'resourceWarning' &&
+  source.issue.code === 'resourceRefUnresolved' &&
+  errors.some((other) => isOf(subject, other) && isLostResource(other))
+
+const isLostResource = ({ family, source }: Fault): boolean =>
+  family === 'deployment' && source.cause.kind === 'blocker' && source.cause.cause.kind === 'resourceRefUnresolved'
 
 function callErrorOf({ family, source }: Fault): TransformValidationError | undefined {
   if (family !== 'masterData' || source.kind !== 'bindingError') return undefined
