@@ -69,6 +69,18 @@ test('unsaved edits are saved before, also those that are made meanwhile', async
   expect(await reading).toEqual({ rows: ['sword'], saves: 2 })
 })
 
+test.each<[string, ShortProject, reads: number]>([
+  ['a project that lies in its folder', GAME, 0],
+  ['one with a package from elsewhere', { ...GAME, hats: { from: 'localFile' } }, 1],
+])('after a save, nothing is read that it has compared: %s', async (_, project, reads) => {
+  openTabs({ duel: project })
+  host.answer({ loadProject: loaded(project) })
+  const before = host.requestsOf('loadProject').length
+  rename('First')
+  expect((await read()).saves).toBe(1)
+  expect(host.requestsOf('loadProject').length - before).toBe(reads)
+})
+
 test('nothing is deployed from a folder that cannot be read', async () => {
   host.answer({ loadProject: { kind: 'failed', errors: [], warnings: [] } })
   expect(await read()).toEqual({ rows: undefined, saves: 0 })
