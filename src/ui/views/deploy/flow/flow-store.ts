@@ -1,7 +1,7 @@
 /**
  * How the window deploys. The flow outlives its page, so that its state is one store and each step a plain function
- * over it. It saves the project or reads its folder once more, looks for the target, builds the templates one after
- * another, and compares each with its stack. The backend tells which resources a template changes, and the template
+ * over it. It saves the project and takes in what its folder holds, looks for the target, builds the templates one
+ * after another, and compares each with its stack. The backend tells which resources a template changes, and the template
  * that the stack has now, which rows inside them (`changed-rows.ts`). `planDeployment` says what "Deploy" would do, or
  * the first reason why it is off; the dialogs draw that and decide nothing.
  *

@@ -97,7 +97,8 @@ const isWholeInFolder = ({ _project, dependencyLoadFailures, folder }: TabSnapsh
 
 /**
  * Saves the active tab as Ctrl+S does and reads its folder once more, unless the save has just compared all of it, for
- * deployments and exports: colleagues and terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
+ * deployments and exports: colleagues and terminals would send the same. Nothing when one of the two has failed or was
+ * cancelled, which the window tells.
  */
 export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): Promise<ProjectToDeploy | undefined> {
   // Reading the folder may bring pins along that have to be saved as well, and people may go on editing.
