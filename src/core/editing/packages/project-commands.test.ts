@@ -79,8 +79,9 @@ test.each([
   ['my duel', 'MyDuelData'],
   ['2 Swords!', 'SwordsData'],
   ['class', 'ClassData'],
-  ['決闘', 'GameData'],
-  ['json', 'GameData'],
+  ['決闘', 'VarnData'],
+  ['json', 'VarnData'],
+  ['game', 'VarnData'],
 ])('the code of a new project named %j lies in %s', async (name, namespacePrefix) => {
   const repository = memoryRepository()
   await createAndSaveProject({ repository, id: 'p', command: { id: 'duel', name } })
