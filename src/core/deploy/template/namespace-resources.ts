@@ -107,7 +107,6 @@ function buildMasterDataSettingsResource(
     })
     const failures = build.kind === 'success' && build.value.kind === 'traced' ? build.value.trace.failures : []
     for (const further of failures.slice(1)) {
-      if (further.kind !== 'duplicateKey') continue
       logWarning(warnings, { kind: 'settingsBuildFailed', ...site, detail: { kind: 'structured', error: further } })
     }
     return BUILT
