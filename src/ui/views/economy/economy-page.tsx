@@ -158,7 +158,7 @@ export function EconomyPage() {
           <div className="flex flex-col gap-2">
             {graph?.nodes.length !== 0 && (
               <>
-                <p className="text-muted">{t('pages:economy.nothingSelected')}</p>
+                <p>{t('pages:economy.nothingSelected')}</p>
                 <p className="text-muted">{t(`pages:economy.${hint}`)}</p>
               </>
             )}

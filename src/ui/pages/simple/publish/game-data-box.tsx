@@ -94,7 +94,7 @@ export function GameData({ shown, words }: BoxProps) {
               : NOTHING,
             action: (
               <Button
-                variant="quiet"
+                variant="link"
                 size="small"
                 className="-mr-2"
                 onClick={() => startDeployment({ kind: 'all' }, { choosesTarget: true })}

@@ -134,7 +134,7 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
           </span>
           {isLeftEmpty && (
             <Button
-              variant="quiet"
+              variant="link"
               onClick={() => forgetEmpty(projectPath, [key])}
               className="relative"
               testId={`${testId}-undo`}
@@ -146,7 +146,7 @@ function TableLine({ table, shown: { game }, words, isNext }: TableLineProps) {
             <>
               {isSent && game.deployment?.obstacles.emptyTables.has(key) !== true && (
                 <Button
-                  variant="quiet"
+                  variant="link"
                   onClick={() => leaveEmpty(projectPath, key)}
                   className="relative"
                   testId={`${testId}-leave-empty`}
