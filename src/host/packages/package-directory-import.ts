@@ -17,7 +17,7 @@ import { isSameFileName, listFolder } from './package-folder/folder-rules.ts'
 import { readPackageFolder } from './package-folder/read-package-folder.ts'
 import { type PackagesFolder, readPackagesFolder, type StoredPackage } from './package-folder/read-packages-folder.ts'
 
-export type PackageSelection = {
+type PackageSelection = {
   /** The "packages" folder in which the chosen package lies. */
   readonly authorizedPackagesRoot: string
   readonly selectedPackageDirectoryName: string

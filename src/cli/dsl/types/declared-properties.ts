@@ -31,7 +31,7 @@ type Properties = { readonly [name: string]: PropertyRecord | undefined }
 type Displays = ReadonlyMap<string, LocalizedDisplayDto | undefined>
 
 /** Where properties are declared: a type, or the records of a list inside it. */
-export type PropertyOwner = {
+type PropertyOwner = {
   /** Names of the type and of the lists that lead here, joined by full stops. */
   readonly scope: string
   readonly properties: Properties

@@ -11,7 +11,7 @@ import { Result } from '#core/values/result.ts'
 import { readProjectLockFile } from '#host/project-store/load/project-lock-file.ts'
 import { type CommandProject, diagnosticLines } from './load-project.ts'
 
-export type SavedProject = {
+type SavedProject = {
   readonly diagnostics: readonly CliDiagnostic[]
   /** Pins that the lock file did not hold before. */
   readonly writtenPins: readonly ProjectLockEntry[]

@@ -8,7 +8,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import type { PropertyName } from '#core/values/names/names.ts'
 
 /** The reference in which the shortest ways end. */
-export type ReferenceChain =
+type ReferenceChain =
   | { readonly kind: 'resolved'; readonly lastReference: PropertyName }
   /** Equally short ways end in different references. */
   | { readonly kind: 'ambiguous'; readonly candidates: readonly PropertyName[] }

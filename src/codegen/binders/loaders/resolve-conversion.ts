@@ -8,7 +8,7 @@ import type { BindingConversion, BindingDirection } from '#core/rows/binding-ana
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 
-export type ReadValue = {
+type ReadValue = {
   readonly field: Pick<ResolvedCatalogField, 'schemaType' | 'parsedType'>
   /** As the grade of both types tells it. */
   readonly conversion: BindingConversion

@@ -5,7 +5,7 @@ import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-na
 import type { BindLoaderClassName } from './bind-surface.ts'
 
 /** How the game client loads the records of a model. */
-export type LoaderEntry =
+type LoaderEntry =
   | {
       readonly kind: 'loader'
       /** The class that loads one record, where there is one. */

@@ -16,7 +16,7 @@ type Bindings = readonly RuntimeValueBinding[]
 type Placed = { readonly parameterName: BindingParameterPath }
 
 /** An element of a list that is filled element by element. */
-export type ArrayElement = {
+type ArrayElement = {
   readonly index: number
   readonly path: BindingParameterPath
   /** Fills the whole element. */

@@ -51,7 +51,7 @@ function releasePlanToRemovals(plan: InstalledPackageRelease): PackageRemovals {
   }
 }
 
-export type InstalledPackage = {
+type InstalledPackage = {
   readonly project: Project
   readonly installed: Package
   readonly lockEntries: readonly ProjectLockEntry[]

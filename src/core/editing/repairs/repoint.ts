@@ -22,7 +22,7 @@ import { Result } from '#core/values/result.ts'
 const REFERENCES = ['service', 'model', 'parent', 'sourcePackage', 'sourceType'] as const
 
 /** A reference of a type or a resource that leads nowhere, and where it was probably meant to lead. */
-export type LostReference = {
+type LostReference = {
   readonly subject: ProblemSubject
   readonly kind: (typeof REFERENCES)[number]
   /** The id or the name that it should have. */

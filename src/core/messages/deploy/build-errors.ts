@@ -19,7 +19,7 @@ const KEY_METADATA: WordingTable<'findings:keyMetadata', KeyMetadataReason, 'kin
 const wordKeyMetadata = wordedBy('findings:keyMetadata', KEY_METADATA, ({ kind }: KeyMetadataReason) => kind)
 
 /** Of rows that are sent with one key. */
-export const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]): boolean =>
+const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]): boolean =>
   new Set(rows.map(({ resourceId }) => resourceId)).size > 1
 
 const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {

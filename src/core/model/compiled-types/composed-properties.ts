@@ -37,7 +37,7 @@ export type ContributedProperties = {
 }
 
 /** Records the claim in both maps. Nothing when the property is taken now or was taken from the same declaration. */
-export function takeProperty(
+function takeProperty(
   claim: PropertyClaim,
   claimsById: Map<PropertyId, PropertyClaim>,
   idsByName: Map<PropertyName, PropertyId>,

@@ -38,7 +38,7 @@ import { normalizeVersion, type Package, type PackageCollection, type PackageFie
 /** A package that lives in the project folder. Only such a package is edited, and it stays one. */
 export type EditablePackage = Package & { readonly source: Extract<PackageSource, { readonly kind: 'project' }> }
 
-export type PackageMetadata = {
+type PackageMetadata = {
   readonly name: PackageName
   /** As it is typed. */
   readonly version: string

@@ -1,7 +1,7 @@
 import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { UiComponentItem, UiSourceSlot } from './component-item.ts'
-import type { UiComparisonCondition, UiCondition } from './condition.ts'
+import type { UiCondition } from './condition.ts'
 
 /** Names a place inside an item, for findings and for the controls to which they lead. */
 export const UiSlot = {
@@ -52,8 +52,6 @@ type PlacedTest = {
   readonly slot: string
   readonly test: Extract<UiCondition, { readonly kind: 'truthy' | 'comparison' | 'rowElement' }>
 }
-
-export type PlacedComparison = { readonly slot: string; readonly comparison: UiComparisonCondition }
 
 /** From left to right. */
 export function placedTestsOf(condition: UiCondition, slot: string = UiSlot.condition): readonly PlacedTest[] {

@@ -42,7 +42,7 @@ export function namedModelAt(
 }
 
 /** A field of a row that names an entry of another model. */
-export type NamedEntry = {
+type NamedEntry = {
   readonly path: ValuePath
   readonly model: KvxResourceLocation
   /** The name of the entry, or all keys that lead to it. */

@@ -31,7 +31,7 @@ export type SendingResource = {
 }
 
 /** The fields of the parent's rows in which those of a resource stand. */
-export type RowHolder = {
+type RowHolder = {
   readonly parent: SendingResource
   readonly slotNames: readonly KvxPropertyName[]
   /** Both are made from the same row. */

@@ -10,7 +10,7 @@ import { cellValueErrors, type StoredValues } from './row-values.ts'
 export type StoredRecord = AuthoredDomainInstance | OverlayDomainInstance
 
 /** What is wrong with the stored values, whatever other rows are like. */
-export type RowFindings = {
+type RowFindings = {
   readonly values: readonly InstanceCellError[]
   readonly lists: readonly InstanceCellError[]
   /** Properties of which the row holds values though the package does not declare them. */

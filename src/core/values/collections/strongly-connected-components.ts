@@ -1,6 +1,6 @@
 import { invariantViolation } from '#core/values/invariant.ts'
 
-export type Components<N> = {
+type Components<N> = {
   /** A component stands behind every component that it can reach: dependencies come first. */
   readonly components: readonly (readonly N[])[]
   readonly componentOf: ReadonlyMap<N, number>

@@ -62,7 +62,7 @@ type PreparedResource = PersistedResource & {
 }
 
 /** Records whose parts can be looked at one by one, whether or not they make a package. */
-export type PreparedPackage = {
+type PreparedPackage = {
   readonly masterData: readonly PreparedResource[]
   readonly userData: readonly PreparedResource[]
   /** Those whose declared properties can be restored. */

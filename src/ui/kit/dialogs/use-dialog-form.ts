@@ -26,7 +26,7 @@ export type DialogForm<Values extends FormValues> = {
 const REFUSED = Symbol('refused')
 
 /** What `refuse` and `stay` give back, for `onSubmit` to return. */
-export type Refused = typeof REFUSED
+type Refused = typeof REFUSED
 
 type SubmitContext<Values extends FormValues> = {
   readonly form: DialogForm<Values>

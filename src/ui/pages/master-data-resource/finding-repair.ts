@@ -15,7 +15,7 @@ import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 import type { RowProperties } from './fields/binding-editing.ts'
 import { placeBelow } from './place-below.ts'
 
-export type FindingRepair =
+type FindingRepair =
   /** Rows of another package are sent through an extension of their type. */
   | { readonly kind: 'extendType'; readonly rows: ReadableRows }
   /** Another property holds the names that exist. */
@@ -27,7 +27,7 @@ export type FindingRepair =
   /** Nothing is called so yet. */
   | { readonly kind: 'add'; readonly request: PackageDialogRequest<'masterDataResource'> }
 
-export type RepairedPlace = {
+type RepairedPlace = {
   readonly resource: MasterDataResource
   readonly rows: Pick<RowProperties, 'choicesFor' | 'namingOf'>
   readonly pkg: Package

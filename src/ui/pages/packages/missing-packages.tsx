@@ -8,7 +8,7 @@ import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 
-export type MissingPackage = {
+type MissingPackage = {
   readonly id: PackageId
   readonly users: readonly PackageRef[]
   /** Why it could not be loaded; missing when nobody has tried. */

@@ -23,7 +23,7 @@ export const isWithinField = (field: FieldTarget, holder: FieldTarget): boolean 
   (holder.path === ACTION_PROGRAM_PATH || isSameOrDescendantPropertyPath(field.path, holder.path))
 
 /** Rows that are not drawn now. */
-export type HiddenFields = {
+type HiddenFields = {
   readonly holds: (field: FieldTarget) => boolean
   readonly open: () => void
 }

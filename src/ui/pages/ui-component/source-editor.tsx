@@ -17,7 +17,7 @@ import { sourceText } from './item-summary.ts'
 import { ReadText, useItemWords } from './read-text.tsx'
 import { TableBandFields } from './table-band-fields.tsx'
 
-export type SourceKind = Exclude<UiValueSource['kind'], 'unset'>
+type SourceKind = Exclude<UiValueSource['kind'], 'unset'>
 
 /** As the list of sources calls them, whatever the page. */
 const SHOWN_SOURCES = {

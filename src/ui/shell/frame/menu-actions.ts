@@ -22,7 +22,7 @@ export type MenuEntry =
   | { readonly kind: 'separator'; readonly key: string }
   | { readonly kind: 'action'; readonly key: string; readonly action: MenuAction }
 
-export type Menu = {
+type Menu = {
   readonly key: string
   /** Absent for a menu that bears a name. */
   readonly textKey?: TextKey

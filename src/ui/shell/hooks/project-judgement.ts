@@ -26,7 +26,7 @@ export type CodeJudgement = { readonly of: ProjectJudgement } & (
 )
 
 /** All that was found in one revision. */
-export type Judged = {
+type Judged = {
   readonly load: readonly Diagnostic[]
   readonly judgement: ProjectJudgement
   readonly code: CodeJudgement | undefined

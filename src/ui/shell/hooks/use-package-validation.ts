@@ -27,8 +27,7 @@ type PackageValidation = {
   readonly isGenerationCurrent: boolean
 }
 
-export type Judgement =
-  { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
+type Judgement = { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
 
 const judgements = new WeakMap<Project, Map<PackageId, Judgement>>()
 /** With what only a deployment finds. */

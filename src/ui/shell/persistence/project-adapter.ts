@@ -18,7 +18,7 @@ import { createIpcProjectRepository, type PresentProject } from './ipc-project-r
 
 type WithWarnings = { readonly warnings: readonly Diagnostic[] }
 
-export type SavedProject = {
+type SavedProject = {
   readonly id: string
   readonly project: Project
   readonly lockEntries: readonly ProjectLockEntry[]

@@ -166,7 +166,7 @@ function resolveArgument<Property extends PropertySource>(
 }
 
 /** Times are written as text, so that an empty text means that there is none. */
-export function propertyArgument(
+function propertyArgument(
   read: PropertyRead,
   type: ParameterType | undefined,
   refuse: (issue: ReturnType<typeof StaticValueIssue.propertyValueDetail>) => void,

@@ -9,7 +9,7 @@ import { reportPlace } from './report-places.ts'
 import { placeOfReadCell, type RowPlace } from './row-places.ts'
 
 /** Cells without the value that an action needs, though its field reads them. */
-export type EmptyCells = {
+type EmptyCells = {
   readonly field: FieldPlace
   readonly propertyName: PropertyName
   readonly rows: readonly RowPlace[]

@@ -204,7 +204,7 @@ function rowIdOf(report: MasterDataBuildWarning): string | undefined {
   return 'parentInstanceId' in report ? report.parentInstanceId : undefined
 }
 
-export function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
+function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
   const actionProperty = 'actionProperty' in report ? report.actionProperty : undefined
   if (report.kind === 'valueNotListed' && report.request !== undefined) return undefined
   if (report.kind === 'bindingSlotIssue') return { parameterName: report.cause.parameterName, actionProperty }

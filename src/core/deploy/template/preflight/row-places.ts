@@ -17,7 +17,7 @@ export type RowPlace = FindingPlace & {
   readonly rowType: PackageTypeKey
 }
 
-export type StoredCell = {
+type StoredCell = {
   /** The package that supplies the value. */
   readonly packageId: PackageId
   readonly type: PackageTypeKey

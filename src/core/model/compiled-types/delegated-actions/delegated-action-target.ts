@@ -46,7 +46,7 @@ export type DelegatedActionUnresolvedReason =
       readonly modelName: KvxModelName
     }
 
-export type DelegatedActionTarget =
+type DelegatedActionTarget =
   | { readonly kind: 'unresolved'; readonly reason: DelegatedActionUnresolvedReason }
   /** Nothing is wrong so far, but there is no catalog. */
   | { readonly kind: 'unchecked' }

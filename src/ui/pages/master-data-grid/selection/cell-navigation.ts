@@ -46,7 +46,7 @@ const ARROWS: Readonly<Record<string, CellCoord>> = {
   ArrowRight: { row: 0, col: 1 },
 }
 
-export type Navigation = {
+type Navigation = {
   readonly cell: CellCoord
   /** The anchor stays, and the selection reaches to the cell. */
   readonly extends: boolean

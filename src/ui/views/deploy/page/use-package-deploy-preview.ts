@@ -14,7 +14,7 @@ import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-
 import { judgeDeployedInTurns } from '#ui/shell/hooks/use-package-validation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
-export type PackageDeployPreview =
+type PackageDeployPreview =
   | { readonly kind: 'loading' }
   /** There is no template; the preparation says why. */
   | { readonly kind: 'failed'; readonly sendPreparation: DeployTemplatePreparation }
