@@ -39,6 +39,7 @@ function saveReasonError(reason: SaveReason): PlainDisplayError {
     case 'localDependencyPickCancelled':
     case 'changedOnDisk':
     case 'stagedFilesGone':
+    case 'mountedContent':
       return typedValidationError({ code: `projectSave.${reason.code}`, context: params })
     case 'lockFailed':
     case 'readFailed':
