@@ -13,6 +13,8 @@ type PageHeaderProps = {
   title: ReactNode
   /** A few muted words behind the title, cut off first. */
   note?: string | undefined
+  /** More of them, which stay whole as long as there is a letter of the note left to cut. */
+  lastingNote?: string | undefined
   /** Such as a `FindingsButton`. */
   marks?: ReactNode
   actions?: ReactNode
@@ -22,7 +24,7 @@ type PageHeaderProps = {
 }
 
 /** One line at the top of every page, which nothing that comes and goes makes higher. */
-export function PageHeader({ back, title, note, marks, actions, menu, testId }: PageHeaderProps) {
+export function PageHeader({ back, title, note, lastingNote, marks, actions, menu, testId }: PageHeaderProps) {
   const t = useTranslate()
   return (
     <header data-testid={testId} className="flex h-11 shrink-0 items-center gap-3 border-border border-b px-4">
@@ -58,6 +60,12 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
         {note !== undefined && (
           <span title={note} className="min-w-0 shrink-[9999] truncate text-muted">
             {note}
+          </span>
+        )}
+        {lastingNote !== undefined && (
+          <span title={lastingNote} className="-ml-1 min-w-0 truncate text-muted">
+            {note !== undefined && '· '}
+            {lastingNote}
           </span>
         )}
         {marks}
