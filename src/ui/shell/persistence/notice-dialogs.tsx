@@ -154,13 +154,12 @@ function VersionChoice({ tabId, title, keepOwn, isBeforeSave = false, diskVersio
           aria-describedby={undefined}
         >
           <Primitive.Title className="break-words px-5 pt-4 pb-3 font-semibold text-lg">{title}</Primitive.Title>
-          <DialogBody>
-            {children}
-            <ul className="flex list-disc flex-col gap-1 pl-5 text-muted">
-              <li>{t(isBeforeSave ? 'common:diskChanges.keepOwnSaves' : 'common:diskChanges.keepOwnEffect')}</li>
-              <li>{diskVersion.effect}</li>
-            </ul>
-          </DialogBody>
+          <DialogBody>{children}</DialogBody>
+          {/* Stays in sight beside the buttons, however much is listed. */}
+          <ul className="flex list-disc flex-col gap-1 border-border border-t py-3 pr-5 pl-10 text-muted">
+            <li>{t(isBeforeSave ? 'common:diskChanges.keepOwnSaves' : 'common:diskChanges.keepOwnEffect')}</li>
+            <li>{diskVersion.effect}</li>
+          </ul>
           <DecisionFooter
             drop={
               <Button

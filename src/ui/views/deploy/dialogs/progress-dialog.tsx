@@ -49,7 +49,10 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
         ))}
       </ul>
       {phase.kind === 'stopped' && phase.error !== null && (
-        <div className="flex flex-col gap-1 border-border border-t px-5 pt-3 pb-4" data-testid="deploy-stop-error">
+        <div
+          className="flex min-h-0 flex-col gap-1 overflow-y-auto border-border border-t px-5 pt-3 pb-4 *:shrink-0"
+          data-testid="deploy-stop-error"
+        >
           <StopError error={phase.error} />
           {unsettled !== undefined && (
             <p className="pl-5 text-muted">{t('pages:deploy.kvx.unsettled', { package: nameOf(unsettled) })}</p>
