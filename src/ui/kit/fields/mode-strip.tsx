@@ -29,7 +29,7 @@ export function ModeStrip<Mode extends string>({ label, value, modes, onChange, 
             className={classNames(
               // Holds the hidden input, which would otherwise make the whole window scroll.
               'relative flex h-6 select-none items-center rounded-sm border px-2 outline-accent transition-colors has-focus-visible:outline-2',
-              mode.value === value ? 'border-border bg-surface' : 'border-transparent text-muted',
+              mode.value === value ? 'border-border bg-raised' : 'border-transparent text-muted',
               isDisabled ? 'opacity-50' : 'hover:text-foreground',
             )}
           >

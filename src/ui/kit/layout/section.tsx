@@ -31,7 +31,7 @@ export function Section({ title, count, summary, actions, children, testId, ...c
             aria-expanded={isExpanded}
             aria-controls={isExpanded ? contentId : undefined}
             onClick={toggle}
-            className="flex min-h-9 min-w-0 flex-1 select-none items-center gap-2 pl-3 text-left -outline-offset-2"
+            className="flex min-h-9 min-w-0 flex-1 select-none items-center gap-2 pl-3 text-left -outline-offset-2 hover:[&>svg]:text-foreground"
           >
             <ChevronRight
               aria-hidden="true"

@@ -81,7 +81,7 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
           type="button"
           aria-expanded={isOpen}
           onClick={() => setIsOpen(!isOpen)}
-          className="relative -ml-5 min-h-7 select-none self-start rounded-sm pl-5 text-left"
+          className="relative -ml-5 min-h-7 select-none self-start rounded-sm pl-5 text-left hover:[&>svg]:text-foreground"
         >
           <ChevronRight
             aria-hidden="true"

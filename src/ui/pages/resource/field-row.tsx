@@ -105,7 +105,7 @@ export function FieldRow(props: FieldRowProps) {
             type="button"
             aria-expanded={group.isOpen}
             onClick={() => group.onToggle(!group.isOpen)}
-            className="relative -ml-5 block w-full select-none rounded-sm pl-5 text-left"
+            className="relative -ml-5 block w-full select-none rounded-sm pl-5 text-left hover:[&>svg]:text-foreground"
           >
             <ChevronRight
               aria-hidden="true"

@@ -46,7 +46,7 @@ export function ModeToggle() {
           aria-pressed={mode === present}
           data-testid={`mode-toggle-${mode}`}
           onClick={() => choose(mode)}
-          className="min-h-6 select-none rounded-sm px-0.5 text-muted text-xs -outline-offset-2 transition-colors hover:text-foreground aria-pressed:bg-surface aria-pressed:text-foreground aria-pressed:shadow-sm"
+          className="min-h-6 select-none rounded-sm px-0.5 text-muted text-xs -outline-offset-2 transition-colors hover:text-foreground aria-pressed:bg-raised aria-pressed:text-foreground"
         >
           {t(`common:mode.${mode}`)}
         </button>

@@ -22,7 +22,7 @@ export function RowLegend({ table: { allRows, context }, isSimple }: RowLegendPr
   return (
     <aside
       data-testid="row-legend"
-      className="flex h-7 shrink-0 items-center gap-4 overflow-hidden whitespace-nowrap border-border border-b px-4 text-muted text-sm"
+      className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-0.5 border-border border-b px-4 py-1.5 text-muted text-sm"
     >
       {source !== undefined && extended !== undefined && (
         <span>
