@@ -314,7 +314,12 @@ export function rowEdits(
 
     keepVersion({ row }: MasterRow) {
       if (row.origin !== 'conflict') return
-      const outcome = run(confirmRowLocally(row))
+      const payload = confirmRowLocally(
+        context,
+        row,
+        allRows.map((shown) => shown.row),
+      )
+      const outcome = run(payload)
       if (outcome.kind === 'failure') fail(outcome.error)
     },
 
