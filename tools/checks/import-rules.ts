@@ -7,7 +7,7 @@ import { readSourceUses, type SourceImport } from './source-uses.ts'
 export type SourceFiles = ReadonlyMap<string, string>
 
 const ALIAS = /^#(core|codegen|host|ui|cli)\/(.+)$/
-const isTest = (file: string): boolean => /\.test\.tsx?$/.test(file)
+export const isTest = (file: string): boolean => /\.test\.tsx?$/.test(file)
 const isWithin = (file: string, folder: string): boolean => file === folder || file.startsWith(`${folder}/`)
 
 const ORDERED_FOLDERS = FOLDER_ORDER.flatMap((folders, number) => folders.map((folder) => ({ folder, number }))).sort(

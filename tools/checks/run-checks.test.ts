@@ -14,6 +14,7 @@ test('a wrong import is named although the program no longer loads', () => {
   symlinkSync(join(ROOT, 'node_modules'), join(folder, 'node_modules'))
   const files = {
     'package.json': '{ "type": "module" }',
+    'ARCHITECTURE.md': '',
     'QUESTIONS.md': '',
     'src/core/messages/locales/en/common.json': '{}',
     'src/core/values/result.ts':
