@@ -11,7 +11,7 @@ const LEFT = JSON.stringify({
   purpose: 'save',
   process: Number(GONE),
   computer: hostname(),
-  startedAt: '2026-01-31T09:00:00.000Z',
+  startedAt: new Date().toJSON(),
 })
 
 let parent = ''

@@ -43,6 +43,7 @@ const TEXTS: Readonly<Record<SaveReasonCode, TextKey>> = {
   failedUnexpectedly: 'validation:projectSave.failedUnexpectedly',
   fileNameCollision: 'validation:projectSave.fileNameCollision',
   fileTooLarge: 'validation:projectSave.fileTooLarge',
+  imageContent: 'validation:projectSave.imageContent',
   interruptedSave: 'validation:projectSave.interruptedSave.undetermined',
   interruptedSaveEmpty: 'validation:projectSave.interruptedSave.empty',
   invalidFileName: 'validation:projectSave.invalidFileName',

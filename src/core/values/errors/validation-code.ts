@@ -137,6 +137,7 @@ export type ValidationCode =
   | 'projectSave.failedUnexpectedly'
   | 'projectSave.fileNameCollision'
   | 'projectSave.fileTooLarge'
+  | 'projectSave.imageContent'
   | 'projectSave.interruptedSave'
   | 'projectSave.interruptedSaveEmpty'
   | 'projectSave.invalidFileName'

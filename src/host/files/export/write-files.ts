@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, rm } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { basename, join } from 'node:path'
+import { statusOf } from '#host/files/guarded-file.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 import { isRunningProcess } from '#host/files/running-process.ts'
 
@@ -55,9 +56,12 @@ async function removeUnfinished(folder: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     const [processId] =
       (name.startsWith(UNFINISHED) && name.slice(UNFINISHED.length).match(/^\d+(?=-[\da-f-]+\.tmp$)/)) || []
-    if (processId === undefined || isRunningProcess(Number(processId))) continue
+    if (processId === undefined) continue
+    const path = join(folder, name)
+    const seenAt = statusOf(path)?.mtimeMs
+    if (seenAt === undefined || isRunningProcess(Number(processId), { seenAt })) continue
     // Whatever cannot be removed keeps nothing from being written.
-    await rm(join(folder, name), { force: true }).catch(() => {})
+    await rm(path, { force: true }).catch(() => {})
   }
 }
 

@@ -215,6 +215,7 @@ function* removeReplaced(
       onWritten(relativePath)
     },
   }
+  letEmpty(disk, folder)
   for (const entry of unlessGone(() => readdirSync(folder, { withFileTypes: true })) ?? []) {
     const [path, relativePath] = [join(folder, entry.name), `${parent}${entry.name}`]
     if (typeOfEntry(entry).isDirectory()) yield* removeReplaced(disk, path, look, `${relativePath}/`)
@@ -292,6 +293,7 @@ function* removeTree(disk: SaveDisk, path: string): Generator<undefined, void> {
 }
 
 function* removeFolder(disk: SaveDisk, folder: string): Generator<undefined, void> {
+  letEmpty(disk, folder)
   for (const entry of unlessGone(() => readdirSync(folder, { withFileTypes: true })) ?? []) {
     const path = join(folder, entry.name)
     if (typeOfEntry(entry).isDirectory()) yield* removeFolder(disk, path)
@@ -299,4 +301,13 @@ function* removeFolder(disk: SaveDisk, folder: string): Generator<undefined, voi
     yield
   }
   unlessGone(() => disk.rmdir(folder))
+}
+
+const OWNER_RIGHTS = 0o700
+
+/** A folder that was write-protected in the project is so here too, and would keep its files for ever. */
+function letEmpty(disk: SaveDisk, folder: string): void {
+  const status = statusOf(folder)
+  if (status === undefined || (status.mode & OWNER_RIGHTS) === OWNER_RIGHTS) return
+  disk.copyRights({ gid: status.gid, mode: status.mode | OWNER_RIGHTS }, folder)
 }

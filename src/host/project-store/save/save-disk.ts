@@ -24,7 +24,7 @@ export type SaveDisk = {
   /** The same for what was made, renamed and removed in a folder, on systems that can. Fails nowhere. */
   flushFolder(path: string): void
   /** Gives a new file or folder the rights and the group of another, as far as the system allows. Fails nowhere. */
-  copyRights(from: Stats, path: string): void
+  copyRights(from: Pick<Stats, 'gid' | 'mode'>, path: string): void
   link(existing: string, path: string): void
   rename(from: string, to: string): void
   /** A file or a link. */

@@ -40,6 +40,7 @@ function saveReasonError(reason: SaveReason): PlainDisplayError {
     case 'changedOnDisk':
     case 'stagedFilesGone':
     case 'mountedContent':
+    case 'imageContent':
       return typedValidationError({ code: `projectSave.${reason.code}`, context: params })
     case 'lockFailed':
     case 'readFailed':
