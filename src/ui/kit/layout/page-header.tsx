@@ -63,7 +63,10 @@ export function PageHeader({ back, title, note, lastingNote, marks, actions, men
           </span>
         )}
         {lastingNote !== undefined && (
-          <span title={lastingNote} className="-ml-1 min-w-0 truncate text-muted">
+          <span
+            title={lastingNote}
+            className={classNames('min-w-0 truncate text-muted', note !== undefined && '-ml-1')}
+          >
             {note !== undefined && '· '}
             {lastingNote}
           </span>
