@@ -18,27 +18,33 @@ export function planGeneratedMethodUsage(
   context: GeneratedUsageContext,
   locals: LocalNames,
 ): readonly UsageArgument[] | undefined {
-  const planned = parameters.map((parameter) => usageOf(parameter, context, locals))
-  return planned.includes(undefined) ? undefined : planned.filter((one) => one !== undefined).flat()
+  const planned: UsageArgument[] = []
+  let isComplete = true
+  for (const parameter of parameters) {
+    if (parameter.default !== undefined && parameter.keyHint === undefined) {
+      isComplete = false
+      continue
+    }
+    const usage = usageOf(parameter, context, locals)
+    if (usage === undefined) return undefined
+    const isNamed = !isComplete || parameter.keyHint !== undefined
+    const { name } = parameter
+    planned.push(isNamed ? { ...usage, argument: renderNamedArgument({ name, expression: usage.argument }) } : usage)
+  }
+  return planned
 }
 
 function usageOf(
-  parameter: CreateParameter,
+  { name, type, keyHint }: CreateParameter,
   { wrapperScalars, binder }: GeneratedUsageContext,
   locals: LocalNames,
-): readonly UsageArgument[] | undefined {
-  const { name, type, keyHint } = parameter
+): UsageArgument | undefined {
   if (name === 'kvx' || name === 'session') {
-    return type === (name === 'kvx' ? 'KvxDomain' : 'IGameSession') ? [{ argument: name }] : undefined
+    return type === (name === 'kvx' ? 'KvxDomain' : 'IGameSession') ? { argument: name } : undefined
   }
   const suppliedType = type.replace(/\?$/, '')
-  if (keyHint !== undefined) {
-    const value = scalarPlaceholder(suppliedType, keyHint)
-    return value === undefined ? undefined : [{ argument: renderNamedArgument({ name, expression: value }) }]
-  }
-  if (parameter.default !== undefined) return []
-  const scalar = scalarPlaceholder(suppliedType, name)
-  if (scalar !== undefined) return [{ argument: scalar }]
+  const scalar = scalarPlaceholder(suppliedType, keyHint ?? name)
+  if (scalar !== undefined) return { argument: scalar }
   const wrapped = wrapperScalars.get(suppliedType)
   const { singleEntryId } = binder.entry.data.identity
   const placeholder =
@@ -47,7 +53,7 @@ function usageOf(
       : wrapped && scalarPlaceholder(wrapped, wordOf(name, suppliedType), suppliedType)
   if (placeholder === undefined) return undefined
   const argument = locals.take(name, 'Value')
-  return [{ argument, declaration: `var ${argument} = new ${suppliedType}(${placeholder});` }]
+  return { argument, declaration: `var ${argument} = new ${suppliedType}(${placeholder});` }
 }
 
 /** "item" of a parameter that is called "itemValue" only because "Item" means a class. */

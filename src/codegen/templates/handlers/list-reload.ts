@@ -10,7 +10,7 @@ import {
 import { each, line, when } from '#codegen/csharp-text/text-blocks.ts'
 import { invalidOperation } from '#codegen/templates/binders/refusals.ts'
 import type { ListHandlerRecord, ListMountAxis } from '#codegen/templates/records/list-handler.ts'
-import { fieldArgument, textFields, waitForTexts } from './inspector-fields.ts'
+import { fieldArgument, NOTHING_IS_MISSING, textFields, waitForTexts } from './inspector-fields.ts'
 import { parentScopeArguments, reportMissingParents } from './parent-rows.ts'
 import { LEAVE_SESSION, REQUIRE_RUNTIME, WAIT_FOR_RUNTIME } from './runtime-context.ts'
 
@@ -206,8 +206,7 @@ ${when(
   record.axes.some((axis) => textFields(fieldsOf(axis)).length > 0),
   line(12, '// Fields from other axes may never be set; waiting on them would block a valid selected axis.') +
     onAxis(12, record, (axis, indent) => waitForTexts(indent, fieldsOf(axis))),
-)}            return true;
-`
+)}${NOTHING_IS_MISSING}`
 }
 
 /** `clearVisible` and `leaveParent` are for lists that show the rows of one parent. */
