@@ -65,16 +65,18 @@ test('whoever deletes the code of another project in the same folder is told', a
   expect(err).toContain('[warning] The code of shop was deleted')
 })
 
-test('a Unity project that cannot compile the code gets none, and any other folder does', async () => {
+test('a Unity project that may be unable to compile the code gets none, and any other folder does', async () => {
   const dir = await savedProjectFolder(buildProject({ shop: { types: { Offer: {} } } }))
   const unity = join(folder, 'unity')
-  writeFilesIn(unity, { 'ProjectSettings/ProjectVersion.txt': 'm_EditorVersion: 2020.3.48f1\n' })
-  const before = filesIn(unity)
-  expect(await generate(dir, unity)).toMatchObject({
-    status: 1,
-    err: expect.stringContaining('Unity 2020.3.48f1 is too old: 2021.2 or newer is needed.'),
-  })
-  expect(filesIn(unity)).toEqual(before)
+  for (const [version, refusal] of [
+    ['m_EditorVersion: 2020.3.48f1\n', 'Unity 2020.3.48f1 is too old: 2021.2 or newer is needed.'],
+    ['', 'ProjectVersion.txt does not say which version of Unity the project uses.'],
+  ] as const) {
+    writeFilesIn(unity, { 'ProjectSettings/ProjectVersion.txt': version })
+    const before = filesIn(unity)
+    expect(await generate(dir, unity)).toMatchObject({ status: 1, err: expect.stringContaining(refusal) })
+    expect(filesIn(unity)).toEqual(before)
+  }
   expect(await generate(dir, join(folder, 'empty'))).toMatchObject({ status: 0 })
 })
 

@@ -144,10 +144,12 @@ export function* lostSceneValues(
     const places = new Set(direct)
     for (const place of places) {
       const prefab = usersOfPrefabs.get(place)
-      for (const asset of prefab?.users ?? []) {
+      if (prefab === undefined || prefab.users.size === 0) continue
+      const otherComponents = otherComponentsIn(readText(root, place), script)
+      for (const asset of prefab.users) {
         yield
         places.add(asset)
-        note(asset, changedValuesIn(readText(root, asset), prefab?.guid ?? '', script))
+        note(asset, changedValuesIn(readText(root, asset), { guid: prefab.guid, otherComponents }, script))
       }
     }
   }
@@ -180,19 +182,39 @@ type FieldValue = { readonly field: string; readonly value: string }
 /** What a field holds in which nobody has entered anything. */
 const EMPTY_VALUES: ReadonlySet<string> = new Set(['', '0', '{fileID: 0}', '[]'])
 
-function valuesIn(text: string, { guid, fields }: OutdatedScript): readonly FieldValue[] {
-  const components = text.split(/^--- /m).filter((one) => one.includes(`m_Script: {fileID: 11500000, guid: ${guid}`))
-  return components
+const isComponentOf = (text: string, { guid }: OutdatedScript): boolean =>
+  text.includes(`m_Script: {fileID: 11500000, guid: ${guid}`)
+
+const valuesIn = (text: string, script: OutdatedScript): readonly FieldValue[] =>
+  text
+    .split(/^--- /m)
+    .filter((one) => isComponentOf(one, script))
     .flatMap((component) => Array.from(component.matchAll(/^ {2}(\w+): (.*)$/gm), fieldValue))
-    .flatMap((one) => lostOf(fields, one))
-}
+    .flatMap((one) => lostOf(script.fields, one))
+
+/** Ids of the components of other scripts in a prefab. Those of prefabs inside it do not stand in its text. */
+const otherComponentsIn = (text: string, script: OutdatedScript): ReadonlySet<string> =>
+  new Set(
+    text
+      .split(/^--- /m)
+      .flatMap((one) => (isComponentOf(one, script) ? [] : (/^!u!114 &(-?\d+)/.exec(one)?.[1] ?? []))),
+  )
+
+type CopiedPrefab = { readonly guid: string; readonly otherComponents: ReadonlySet<string> }
 
 /** What a scene has changed in its copies of a prefab. */
-const changedValuesIn = (text: string, prefab: string, { fields }: OutdatedScript): readonly FieldValue[] =>
+const changedValuesIn = (
+  text: string,
+  { guid, otherComponents }: CopiedPrefab,
+  { fields }: OutdatedScript,
+): readonly FieldValue[] =>
   Array.from(
-    text.matchAll(new RegExp(`guid: ${prefab},[^}]*\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g')),
-    fieldValue,
-  ).flatMap((one) => lostOf(fields, one))
+    text.matchAll(
+      new RegExp(`fileID: (-?\\d+),\\s+guid: ${guid},[^}]*\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g'),
+    ),
+  ).flatMap(([, component = '', ...change]) =>
+    otherComponents.has(component) ? [] : lostOf(fields, fieldValue(['', ...change])),
+  )
 
 const fieldValue = ([, field = '', value = '']: readonly string[]): FieldValue => ({
   field,

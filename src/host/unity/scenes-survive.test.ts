@@ -166,8 +166,8 @@ test('a scene keeps them through all of these, one after the other', async () =>
   ])
 })
 
-const component = (script: string, values: string) =>
-  `--- !u!114 &1\nMonoBehaviour:\n  m_Script: {fileID: 11500000, guid: ${script}, type: 3}\n${values}`
+const component = (script: string, values: string, id = 1) =>
+  `--- !u!114 &${id}\nMonoBehaviour:\n  m_Script: {fileID: 11500000, guid: ${script}, type: 3}\n${values}`
 
 const writeAsset = (name: string, ...parts: readonly string[]) =>
   writeFileSync(join(folder, 'Assets', name), `%YAML 1.1\n${parts.join('')}`)
@@ -212,6 +212,22 @@ test('a scene that shows a row is told of when the row has another id', async ()
   expect(await update(Result.unwrap(withRowCalled(project, 'crimson')))).toMatchObject({
     lostSceneValues: [{ asset: 'Assets/Main.unity', className: 'GuildHandler', field: 'Id', value: 'red' }],
   })
+})
+
+test('what a scene has changed in a prefab is told of the component that has the field', async () => {
+  const clans = { types: { Clan: {} }, rows: { Clan: { red: {} } } }
+  const project = buildProject({ social: GAME, war: clans }, 'Game')
+  await update(project)
+  const prefab = 'a'.repeat(32)
+  const [guild, clan] = [guidOf(/class GuildHandler : /), guidOf(/class ClanHandler : /)]
+  writeAsset('Badge.prefab', component(guild, '  _id: \n', 7), component(clan, '  _id: \n', 8))
+  writeFileSync(join(folder, 'Assets/Badge.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
+  const changed = (id: number, value: string) =>
+    `    - target: {fileID: ${id}, guid: ${prefab},\n        type: 3}\n      propertyPath: _id\n      value: ${value}\n`
+  writeAsset('War.unity', changed(8, 'red'))
+  writeAsset('Peace.unity', changed(7, 'red'))
+  const reply = await update(Result.unwrap(withRowCalled(project, 'crimson')))
+  expect(reply).toMatchObject({ lostSceneValues: [{ asset: 'Assets/Peace.unity', className: 'GuildHandler' }] })
 })
 
 test('a scene is told of a renamed row also when a copy of its package has come in front', async () => {

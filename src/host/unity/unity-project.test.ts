@@ -23,7 +23,11 @@ const PROJECT = { [VERSION]: 'm_EditorVersion: 2021.3.5f1\n', [MANIFEST]: '{ "de
 test.each<[string, Readonly<Record<string, string>>, object]>([
   ['another folder', { 'a.txt': '' }, { kind: 'filesMissing', files: [VERSION, MANIFEST] }],
   ['a project without its list of packages', { [VERSION]: '' }, { kind: 'filesMissing', files: [MANIFEST] }],
-  ['a project that no Unity has made', { ...PROJECT, [VERSION]: '' }, { kind: 'versionMissing' }],
+  [
+    'a project whose version was lost in a merge',
+    { ...PROJECT, [VERSION]: 'm_EditorVersion:\nm_EditorVersionWithRevision: 2021.3.5f1 (e1)\n' },
+    { kind: 'versionMissing' },
+  ],
   [
     'a project of an old Unity',
     { ...PROJECT, [VERSION]: 'm_EditorVersion: 2021.1.9f1' },

@@ -24,26 +24,28 @@ export async function inspectUnityProject(folder: string): Promise<Result<Inspec
   if (version?.status !== 'fulfilled' || manifest?.status !== 'fulfilled') {
     return Result.failure(unreadProject(folder, names, [version, manifest]))
   }
-  const unityVersion = versionIn(version.value)
-  if (unityVersion === undefined) return Result.failure({ kind: 'versionMissing', file: join(folder, VERSION_FILE) })
-  const tooOld = refusalOfVersion(unityVersion)
-  if (tooOld) return Result.failure(tooOld)
+  const usable = usableVersionIn(folder, version.value)
+  if (usable.kind === 'failure') return usable
   const parsed = parseUnityManifest(manifest.value)
   if (parsed.kind === 'failure') {
     return Result.failure({ kind: 'manifestInvalid', file: join(folder, UNITY_MANIFEST_FILE), problem: parsed.error })
   }
-  return Result.success({ project: { ...describeFolder(folder), unityVersion }, manifest: parsed.value })
+  return Result.success({ project: { ...describeFolder(folder), unityVersion: usable.value }, manifest: parsed.value })
 }
 
-const versionIn = (text: string): string | undefined => /^m_EditorVersion:\s*(\S+)/m.exec(text)?.[1]
+function usableVersionIn(folder: string, text: string): Result<string, UnityRefusal> {
+  const [, version] = /^m_EditorVersion: *(\d\S*)/m.exec(text) ?? []
+  if (version === undefined) return Result.failure({ kind: 'versionMissing', file: join(folder, VERSION_FILE) })
+  return isOlder(version, LOWEST_VERSION)
+    ? Result.failure({ kind: 'versionTooOld', version, lowest: LOWEST_VERSION })
+    : Result.success(version)
+}
 
-const refusalOfVersion = (version: string): UnityRefusal | undefined =>
-  isOlder(version, LOWEST_VERSION) ? { kind: 'versionTooOld', version, lowest: LOWEST_VERSION } : undefined
-
-/** Generated code goes into any folder, but not into a Unity project that cannot compile it. */
-export async function oldUnityRefusal(folder: string): Promise<UnityRefusal | undefined> {
-  const version = versionIn(await readFile(join(folder, VERSION_FILE), 'utf8').catch(() => ''))
-  return version === undefined ? undefined : refusalOfVersion(version)
+/** Generated code goes into any folder, but not into a Unity project that may be unable to compile it. */
+export async function unityVersionRefusal(folder: string): Promise<UnityRefusal | undefined> {
+  const text = await readFile(join(folder, VERSION_FILE), 'utf8').catch(() => undefined)
+  const usable = text === undefined ? undefined : usableVersionIn(folder, text)
+  return usable?.kind === 'failure' ? usable.error : undefined
 }
 
 export const describeFolder = (folder: string): Omit<UnityProjectDescription, 'unityVersion'> => ({

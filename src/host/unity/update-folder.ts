@@ -18,7 +18,7 @@ import { lostSceneValues, type OutdatedScript, outdatedScripts } from './lost-sc
 import { missingTexts, type OfferedTexts, writeManagedFiles } from './managed-files.ts'
 import { type GeneratedFilesPlan, planManagedFiles } from './plan-files.ts'
 import { type RemovedFile, type RenewedMeta, type SceneUses, sceneUses } from './script-references.ts'
-import { oldUnityRefusal, unityProjectAround } from './unity-project.ts'
+import { unityProjectAround, unityVersionRefusal } from './unity-project.ts'
 
 type FolderUpdate = {
   /** Of the Unity project, or any other one. It is made when it is not there. */
@@ -49,7 +49,7 @@ export type UpdateConsequences = SceneUses & {
  */
 export async function updateGeneratedFolder(update: FolderUpdate): Promise<GeneratedFilesReply> {
   const folder = await futureRealPath(update.folder)
-  const refusal = (await misplacedFolder(folder)) ?? (await oldUnityRefusal(folder))
+  const refusal = (await misplacedFolder(folder)) ?? (await unityVersionRefusal(folder))
   if (refusal) return { kind: 'refused', refusal }
   const { questions } = update
   let agreed: ReadonlySet<string> | undefined

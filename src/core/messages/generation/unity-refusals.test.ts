@@ -22,3 +22,12 @@ test('a file of people is to be moved; of generated ones without their ".meta" f
     'A5.cs gets its own .meta file back. To keep it in Main.unity, replace there: aa → bb',
   ])
 })
+
+test('where Git ignores all ".meta" files, one line has their number, and scenes are still named', () => {
+  const names = Array.from({ length: 300 }, (_, index) => `A${index}.cs`)
+  const used = { file: 'A5.cs', from: 'aa', to: 'bb', referencedBy: ['Main.unity'] }
+  expect(linesOf([], names, [used])).toEqual([
+    expect.stringMatching(/^300 generated files in Assets\/VarnGenerated have no \.meta file/),
+    expect.stringContaining('aa → bb'),
+  ])
+})

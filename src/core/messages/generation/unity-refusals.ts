@@ -1,3 +1,4 @@
+import { UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import type { UnityManifestProblem, UnityRefusal } from '#core/contract/unity-channels.ts'
 import { replacedGuidLines } from '#core/messages/generation/renewed-metas.ts'
 import { NameList } from '#core/messages/name-list.ts'
@@ -6,6 +7,9 @@ import { assertNever } from '#core/values/invariant.ts'
 
 /** So many files of one kind are named. */
 const MAX_NAMED = 10
+
+/** So many generated files people may have to find and delete one by one. */
+const MAX_DELETED = 20
 
 /** Why no generated file was written, and what to do about it; never empty. */
 export function unityProjectRefusalLines(refusal: UnityRefusal, t: Translate): readonly string[] {
@@ -71,8 +75,9 @@ function formatUnityManifestProblem(problem: UnityManifestProblem, file: string,
 }
 
 /**
- * Each file that was generated once is told: people delete them, and nothing else in the folder. Those that scenes use
- * come first, since whoever deletes them has to change the scenes as well.
+ * Files that were generated once are named one by one: people delete these, and nothing else in the folder. Those that
+ * scenes use come first, since whoever deletes them has to change the scenes as well. Where Git ignores what stands
+ * beside files, all of them are concerned, and hundreds of lines would hide what to do.
  */
 function linesOfFilesInTheWay(
   { files, generated, replacedGuids }: Extract<UnityRefusal, { readonly kind: 'filesInTheWay' }>,
@@ -80,11 +85,19 @@ function linesOfFilesInTheWay(
 ): readonly string[] {
   const lost = (file: string) => t('validation:unityRefusal.metaLost', { file })
   const used = Map.groupBy(replacedGuids, ({ file }) => file)
+  const folder = UNITY_GENERATED_DIRECTORY
   return [
     ...files.slice(0, MAX_NAMED).map((file) => t('validation:unityRefusal.fileInTheWay', { file })),
     ...remainder(files, t),
-    ...Array.from(used, ([file, ofFile]) => [lost(file), ...replacedGuidLines(ofFile, t)]).flat(),
-    ...generated.filter((file) => !used.has(file)).map(lost),
+    ...(generated.length > MAX_DELETED
+      ? [
+          t('validation:unityRefusal.metasLost', { count: generated.length, folder }),
+          ...replacedGuidLines(replacedGuids, t),
+        ]
+      : [
+          ...Array.from(used, ([file, ofFile]) => [lost(file), ...replacedGuidLines(ofFile, t)]).flat(),
+          ...generated.filter((file) => !used.has(file)).map(lost),
+        ]),
   ]
 }
 
