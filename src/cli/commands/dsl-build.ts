@@ -22,6 +22,7 @@ import { idsNamedOnce, tokensInProject } from '#cli/dsl/ledger/project-ids.ts'
 import { type ReconciledLedger, reconcileIdLedger } from '#cli/dsl/ledger/reconcile-id-ledger.ts'
 import { type MaterializedPackage, materializeDslPackage } from '#cli/dsl/materialize-dsl-package.ts'
 import { checkAgainstProject } from '#cli/dsl/project-checks/check-against-project.ts'
+import { movedRowWarnings } from '#cli/dsl/project-checks/moved-rows.ts'
 import { besideScripts, type LateFailure } from '#cli/dsl/script/run-script-code.ts'
 import { readAllowedExternalRoots } from '#cli/frame/allowed-external-roots.ts'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
@@ -153,6 +154,7 @@ async function planBuild(
     warnings: [
       ...restoreWarnings,
       ...warnings,
+      ...movedRowWarnings(pkg, edited, loaded.catalog),
       ...lostPlaceLines(project, edited),
       ...(leaving.length > 0
         ? [`Gone from ${pkg.id}, because the script does not have it: ${joinMessages(leaving)}`]
