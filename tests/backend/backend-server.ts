@@ -50,7 +50,7 @@ export type BackendOptions = {
 export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "horse" battery/staple' }
 export const GUARDED_ACCOUNT = { email: 'guarded@example.com', password: ACCOUNT.password, otp: '482913' }
 const REGION = 'region-1'
-export const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: REGION }] }
+const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: REGION }] }
 const PROJECTS = [
   PROJECT,
   { projectId: 'project-2', name: 'lagoon', regions: [{ regionName: REGION }, { regionName: 'region-2' }] },

@@ -1,6 +1,6 @@
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 
-export type Certificate = {
+type Certificate = {
   /** PEM */
   readonly key: string
   /** PEM */

@@ -8,7 +8,7 @@ export type StackResource = { readonly type: unknown; readonly properties: unkno
 type StackResources = ReadonlyMap<string, StackResource>
 
 /** Names of resources; what an update leaves out is deleted. */
-export type StackChanges = {
+type StackChanges = {
   readonly created: readonly string[]
   readonly updated: readonly string[]
   readonly deleted: readonly string[]

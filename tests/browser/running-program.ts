@@ -9,7 +9,7 @@ import { test as base } from './app-data-folder.ts'
 import { installedBrowser } from './find-browser.ts'
 import { DEBUGGING_PORT, portFile, shownPages } from './shown-pages.ts'
 
-export type ProgramStart = {
+type ProgramStart = {
   /** As the system names it, such as "ja_JP.UTF-8". */
   readonly systemLanguage?: string
   /** Holds `dist`, as built or with a fault in it. */
@@ -17,7 +17,7 @@ export type ProgramStart = {
   readonly variables?: Readonly<Record<string, string>>
 }
 
-export type RunningProgram = {
+type RunningProgram = {
   readonly process: ChildProcess
   /** What it has written to its log so far. */
   log(): string

@@ -13,7 +13,7 @@ import type { ServedFile, ShellOptions, ShellWindow } from '#host/shell/desktop-
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/pages/app-protocol.ts'
 import { test as sharedTest } from './shared-browser.ts'
 
-export type ShownWindow = { readonly page: Page; readonly window: ShellWindow }
+type ShownWindow = { readonly page: Page; readonly window: ShellWindow }
 
 type HostRequest = Pick<Parameters<ShellOptions['onRequest']>[0], 'channel' | 'payload'>
 

@@ -45,7 +45,7 @@ export type ShownBeside = {
   readonly isJudged?: boolean
 }
 
-export type Stage = {
+type Stage = {
   /** Draws the page of an address in the place of the last one. */
   show(project: ShortProject, address: string, beside: ShownBeside): void
   /** Takes in what others have made of the project, below the page that is shown. */

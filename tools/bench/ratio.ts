@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 
-export type Run = () => Promise<number | undefined> | Promise<void> | void
+type Run = () => Promise<number | undefined> | Promise<void> | void
 
 /** One measured ratio: how long the thing takes against the least that could do its work. */
 export type Bench = {
@@ -26,7 +26,7 @@ export type HeapBench = Pick<Bench, 'name' | 'floorName' | 'bar'> & {
   readonly step: (index: number) => void
 }
 
-export type Ratio = { readonly ratio: number; readonly floorMs: number; readonly measuredMs: number }
+type Ratio = { readonly ratio: number; readonly floorMs: number; readonly measuredMs: number }
 
 /** Interleaves both, so that whatever else the machine does falls on both alike, and takes the medians. */
 export async function measureRatio({ floor, measured, afterEach, rounds }: Bench): Promise<Ratio> {

@@ -7,7 +7,7 @@ import { storedFiles } from './stored-files.ts'
 import { findStructureProblems } from './structure-problems.ts'
 import { findTextProblems } from './text-problems.ts'
 
-export type CompiledCatalog = {
+type CompiledCatalog = {
   /** All files but the manifest, by their path in the catalog. */
   readonly files: FolderFiles
   readonly problems: readonly Problem[]

@@ -1,7 +1,7 @@
 import type { Finding } from './finding.ts'
 
 /** Message files by language, then by namespace. */
-export type MessageFiles = Readonly<Record<string, Readonly<Record<string, unknown>>>>
+type MessageFiles = Readonly<Record<string, Readonly<Record<string, unknown>>>>
 
 const PLURAL_FORM = /_(zero|one|two|few|many|other)$/
 const PARAMETER = /\{\{-?\s*([\w.]+)/g

@@ -3,7 +3,7 @@ import { type ESTree, parseSync, Visitor } from 'vite'
 export type SourceImport = { readonly specifier: string; readonly line: number; readonly reExport: boolean }
 
 /** What a source file takes from elsewhere. */
-export type SourceUses = {
+type SourceUses = {
   readonly imports: readonly SourceImport[]
   /** Lines that ask what time it is. */
   readonly clockReads: readonly number[]

@@ -11,7 +11,7 @@ import { saveProjectFolder } from '#host/project-store/save/save-project-folder.
 import { pricedRowsOf, randomFrom, requireOneState, withPriceEverywhere } from './priced-project.ts'
 
 /** What another program does at a random moment of a save. */
-export type Disturbance = {
+type Disturbance = {
   readonly name: string
   /** For the shell, in the folder of the project. */
   readonly script: string
@@ -55,7 +55,7 @@ export const DISTURBANCES: readonly Disturbance[] = [
   },
 ]
 
-export type DisturbedRounds = {
+type DisturbedRounds = {
   /** Its rows have a price. */
   readonly project: Project
   readonly disturbance: Disturbance

@@ -12,7 +12,7 @@ import { judgeSaveBackup } from '#host/project-store/save/save-backup-state.ts'
 import { saveProjectFolder } from '#host/project-store/save/save-project-folder.ts'
 import { pricedRowsOf, randomFrom, requireOneState, withPriceEverywhere } from './priced-project.ts'
 
-export type KillRounds = {
+type KillRounds = {
   /** Its rows have a price. */
   readonly project: Project
   readonly rounds: number

@@ -17,7 +17,7 @@ export const withPriceEverywhere = (snapshotFile: string, price: number): Projec
     ),
   )
 
-export type PricedRows = { readonly price: number; readonly rows: number }
+type PricedRows = { readonly price: number; readonly rows: number }
 
 /** Nothing when rows of two states stand side by side; as many as others have written do not count. */
 export function pricedRowsOf(project: Project, foreignRows = 0): PricedRows | undefined {
@@ -29,7 +29,7 @@ export function pricedRowsOf(project: Project, foreignRows = 0): PricedRows | un
   return undefined
 }
 
-export type ForeignRows = { readonly foreignRows: number; readonly knownState: KnownState }
+type ForeignRows = { readonly foreignRows: number; readonly knownState: KnownState }
 
 /** Throws unless the project opens with all rows of one save. Gives their price. */
 export async function requireOneState(projectDir: string, rows: number, others?: ForeignRows): Promise<number> {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 
-export type Photograph = {
+type Photograph = {
   readonly name: string
   readonly sheet: string
   /** The address of the page, for sheets that have several. */

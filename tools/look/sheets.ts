@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 
-export type Sheets = Readonly<Record<string, ComponentType>>
+type Sheets = Readonly<Record<string, ComponentType>>
 
 /** By the first word of a sheet's name. Each file is a script of its own: a page loads little more than it shows. */
 const FILES: Readonly<Record<string, () => Promise<Sheets>>> = {

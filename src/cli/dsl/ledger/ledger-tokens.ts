@@ -102,7 +102,7 @@ const deterministicIdType = (token: string): ParsedType<string> | undefined =>
 export const isDeterministicToken = (token: string): boolean => deterministicIdType(token) !== undefined
 
 /** What a token says about a thing whose id is drawn at random. */
-export type RandomToken = { readonly kind: RandomTokenKind; readonly scope: string; readonly name: string }
+type RandomToken = { readonly kind: RandomTokenKind; readonly scope: string; readonly name: string }
 
 /** Nothing for a text that is no such token. */
 export function parseLedgerToken(token: string): RandomToken | undefined {

@@ -109,7 +109,6 @@ function planRows(
     loaderFieldName: source.loaderFieldName,
     kvxArrayProperty,
     parentProperty: toPascalCase(reference.name),
-    parentPropertyId: reference.id,
     branches: decodeBranchesOf(properties),
     afterSteps: [
       {

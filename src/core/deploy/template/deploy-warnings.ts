@@ -45,13 +45,10 @@ export type SettingsBuildDetail =
   | { readonly kind: 'structured'; readonly error: MasterDataBuildError }
   | { readonly kind: 'applicationError'; readonly error: ApplicationError }
 
-/** Where the rows of a type are mended. */
-type RepairedAt = { readonly repairSite?: PackageTypeKey }
-
 type OfNamespace = MasterDataResourceSite & { readonly namespaceName: string }
 type Reporting = MasterDataResourceSite & { readonly reports: readonly MasterDataBuildWarning[] }
 
-type SkippedOverlay = RepairedAt & {
+type SkippedOverlay = {
   /** What the package stores for the row, with what became of it. */
   readonly source: Extract<RowRecord, { readonly kind: 'overlay' }>
   readonly packageId: PackageId
@@ -59,7 +56,7 @@ type SkippedOverlay = RepairedAt & {
   readonly rowId: DomainTypeInstanceId
 }
 
-type OfDeployedRow = RepairedAt & {
+type OfDeployedRow = {
   readonly domainType: TypeReference
   readonly authorPackageId: PackageId
   readonly rowKey: AuthoredValueRowKey

@@ -1,8 +1,6 @@
 import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
-import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
-import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -26,8 +24,6 @@ type ProblemFields = {
     readonly refusal: ApplicationError
     readonly serviceName: KvxServiceName
     readonly namespaceName: string
-    readonly nameFill: FieldFill
-    readonly others: readonly { readonly resource: ExternalResourceRef; readonly nameFill: FieldFill }[]
   }
   readonly bindingPropertyReadsNothing: { readonly cause: RefusedRead<'readsNothing'> }
   readonly bindingPropertyOutsideView: {

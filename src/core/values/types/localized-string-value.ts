@@ -6,7 +6,7 @@ import { canonicalizeLocale } from './locale.ts'
 /** A text for each locale: canonical tags in ordinal order, no blank text. */
 export type LocalizedStringValue = readonly LocalizedText[]
 
-export type LocalizedText = { readonly locale: string; readonly text: string }
+type LocalizedText = { readonly locale: string; readonly text: string }
 
 /** `locale` is the tag as written, but for a duplicate the canonical tag that both have. */
 export type LocalizedTextIssue =

@@ -2,7 +2,6 @@ import type { MasterDataBuildWarning } from '#core/deploy/master-data/build-warn
 import type { BuildScope } from '#core/deploy/master-data/graph/build-inputs.ts'
 import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
-import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import { checkResourceParent } from '#core/model/resources/resource-collections.ts'
@@ -12,7 +11,7 @@ import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolu
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
 import { collectInvalidFields } from './invalid-fields.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
@@ -33,9 +32,9 @@ export const collectDeployTemplateWarnings = (
   ...unresolvedInstanceTypes(scope),
   ...collectFaultyTransformCalls(scope),
   ...deployRows.inlineIssues.map(inlineElementWarning),
-  ...deployRows.compositions.flatMap((rows) => skippedOverlays(scope, rows)),
+  ...deployRows.compositions.flatMap((rows) => skippedOverlays(rows)),
   ...deployRows.compositions.flatMap((rows) =>
-    rows.identityIssues.map((issue) => toDeployIdentityWarning(scope.project, rows, issue)),
+    rows.identityIssues.map((issue) => toDeployIdentityWarning(rows, issue)),
   ),
   ...collectTakenOverReferences(scope),
   ...collectUnreadValues(scope),
@@ -96,17 +95,13 @@ const inlineElementWarning = (found: InlineElementDeployIssue): DeployTemplateWa
  * Changes of rows that are not there come before those of rows that a dependency hides, and those of rows that the
  * package does not reach come last.
  */
-function skippedOverlays(
-  { project }: PackageScope,
-  { composition, domainType }: ComposedDeployRows,
-): readonly DeployTemplateWarning[] {
+function skippedOverlays({ composition, domainType }: ComposedDeployRows): readonly DeployTemplateWarning[] {
   const overlays = composition.overlayRecords
   const siteOf = (source: OverlayRecord) => ({
     source,
     packageId: source.packageId,
     domainType,
     rowId: source.overlay.sourceInstanceId,
-    ...repairSiteOf(project, source.packageId, composition.type),
   })
   return [
     ...overlays.flatMap((source): DeployTemplateWarning[] => {
@@ -124,12 +119,11 @@ function skippedOverlays(
 }
 
 export function toDeployIdentityWarning(
-  project: Project,
   { composition: { type: canonicalType }, domainType }: ComposedDeployRows,
   issue: ComposedDeployIdentityIssue,
 ): DeployTemplateWarning {
   const { authorPackageId, rowKey, instanceId: rowId } = issue
-  const ofRow = { domainType, authorPackageId, rowKey, rowId, ...repairSiteOf(project, authorPackageId, canonicalType) }
+  const ofRow = { domainType, authorPackageId, rowKey, rowId }
   switch (issue.kind) {
     case 'compositeKeyValueInvalid': {
       const cause = CompositeKeyFailureDetail.from(issue.failure)
@@ -147,15 +141,4 @@ export function toDeployIdentityWarning(
     default:
       return assertNever(issue)
   }
-}
-
-/** The declaration under which a package shows and changes the rows of a type. */
-function repairSiteOf(
-  project: Project,
-  packageId: PackageId,
-  type: PackageTypeKey,
-): { readonly repairSite?: PackageTypeKey } {
-  const pkg = project.getPackage(packageId)
-  const [declaration] = pkg === undefined ? [] : project.typeIndex.declarationsOfRoot(pkg, type)
-  return declaration === undefined ? {} : { repairSite: { packageId, domainTypeId: declaration.id } }
 }

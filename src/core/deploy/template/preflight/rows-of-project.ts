@@ -43,7 +43,7 @@ function shadowedIds(project: Project): readonly DeployTemplateWarning[] {
     if (rowIdentityReaderOf(project, definer.id, type) !== 'deploy') return []
     return composedRowsOf(definer, project, type).flatMap((composed) =>
       composed.identityIssues.flatMap((issue) =>
-        issue.kind === 'storedIdShadowed' ? [toDeployIdentityWarning(project, composed, issue)] : [],
+        issue.kind === 'storedIdShadowed' ? [toDeployIdentityWarning(composed, issue)] : [],
       ),
     )
   })
