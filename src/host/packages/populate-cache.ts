@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { lstatSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { lstatSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { open, readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import type { RegistryFailure } from '#core/contract/registry-failure.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
@@ -8,9 +8,9 @@ import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { ReadBoundary } from '#host/files/read-boundary.ts'
-import { hashProjectTree, projectEntryBudget } from '#host/files/tree-fingerprint.ts'
+import { hashProjectTree, namesInTree, projectEntryBudget } from '#host/files/tree-fingerprint.ts'
 import { commitRemoteCacheEntry } from './cache/cache-commit.ts'
-import { type CachedArtifact, inspectCacheEntry } from './cache/cache-lookup.ts'
+import { type CachedArtifact, type CacheInspection, inspectCacheEntry } from './cache/cache-lookup.ts'
 import { MARKER_FILE_NAME, markedReleaseOf, type RemoteCacheMarker, writeCacheMarker } from './cache/cache-marker.ts'
 import { cacheEntryPath, ensureCacheDirectory } from './cache/cache-paths.ts'
 import type { GitHubPackageClient } from './remote/github-client.ts'
@@ -53,7 +53,9 @@ export async function populateRemotePackageCache<T>(
     const inspected = inspectCacheEntry(cacheRoot, entryPath, markedReleaseOf(artifact))
     if (inspected.kind === 'failure') return registryFailure(inspected.error)
     const inspection = inspected.value
-    if (inspection.kind === 'reusable') return Result.success(await read(inspection.cache))
+    const present = inspection.kind === 'reusable' ? inspection.cache : undefined
+    if (inspection.kind === 'reusable' && (await isWhole(inspection)))
+      return Result.success(await read(inspection.cache))
 
     assertAuthorized()
     const staging = await onDisk(cacheRoot, () => makeStagingFolder(cacheRoot))
@@ -61,8 +63,11 @@ export async function populateRemotePackageCache<T>(
     const stagingDir = staging.value
     try {
       const staleMarker = inspection.kind === 'replaceable' ? inspection.staleMarker : undefined
-      const cache = await download(population, { entryPath, stagingDir, staleMarker, assertAuthorized })
-      return cache.kind === 'failure' ? cache : Result.success(await read(cache.value))
+      const damagedDir = present?.packageCacheDir
+      const cache = await download(population, { entryPath, stagingDir, staleMarker, damagedDir, assertAuthorized })
+      // What is needed of a damaged package may be there.
+      if (cache.kind === 'failure') return present === undefined ? cache : Result.success(await read(present))
+      return Result.success(await read(cache.value))
     } finally {
       await rm(stagingDir, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
     }
@@ -73,24 +78,31 @@ type Download = {
   readonly entryPath: string
   readonly stagingDir: string
   readonly staleMarker: RemoteCacheMarker | undefined
+  /** An entry of the same release whose files have changed. */
+  readonly damagedDir: string | undefined
   assertAuthorized(): void
 }
 
 async function download(
   { cacheRoot, artifact, clients, signal, keepPinned = [] }: CachePopulation<unknown>,
-  { entryPath, stagingDir, staleMarker, assertAuthorized }: Download,
+  { entryPath, stagingDir, staleMarker, damagedDir, assertAuthorized }: Download,
 ): Promise<Result<CachedArtifact, RegistryFailure>> {
   const fetched = await fetchInto(clients, artifact, stagingDir, signal)
   if (fetched.kind === 'failure') return fetched
   assertAuthorized()
   const place = await onDisk(cacheRoot, async () => {
+    await flushTexts(stagingDir)
+    if (damagedDir !== undefined) rmSync(join(damagedDir, MARKER_FILE_NAME), { force: true })
     const folder = ensureCacheDirectory(cacheRoot, relative(cacheRoot, dirname(entryPath)))
     const packageCacheDir = join(folder, basename(entryPath))
-    const holdsStaleFiles = staleMarker !== undefined && (await haveSameFiles(stagingDir, packageCacheDir))
-    return { packageCacheDir, holdsStaleFiles }
+    const content = await digestOf(stagingDir)
+    const holdsStaleFiles =
+      staleMarker !== undefined && content !== undefined && content === (await digestOf(packageCacheDir))
+    return { packageCacheDir, holdsStaleFiles, content }
   })
   if (place.kind === 'failure') return place
 
+  const { content, ...target } = place.value
   const expected = markedReleaseOf(artifact)
   const { integrity, links } = fetched.value
   const provenance = { ...expected.provenance, integrity }
@@ -98,13 +110,14 @@ async function download(
     version: expected.version,
     provenance,
     fetchedAt: new Date().toISOString(),
+    ...(content !== undefined && { content }),
     ...(links.length > 0 && { links }),
   }
   // Written last, so that no package brings its own.
   const marked = await writeCacheMarker(stagingDir, stagedMarker)
   if (marked.kind === 'failure') return registryFailure(marked.error)
   const committed = await commitRemoteCacheEntry(cacheRoot, {
-    ...place.value,
+    ...target,
     expected,
     staleMarker,
     stagingDir,
@@ -156,9 +169,17 @@ async function makeStagingFolder(cacheRoot: string): Promise<string> {
   return mkdtempSync(join(folder, 'package-'))
 }
 
-async function haveSameFiles(a: string, b: string): Promise<boolean> {
-  const [one, other] = [await digestOf(a), await digestOf(b)]
-  return one !== undefined && one === other
+/** A power cut empties files that were new, and virus scanners take some away. */
+const isWhole = async ({ cache, marker }: Extract<CacheInspection, { readonly kind: 'reusable' }>): Promise<boolean> =>
+  marker.content === undefined || marker.content === (await digestOf(cache.packageCacheDir))
+
+/** Keeps scripts and templates from a power cut: of an emptied one nobody would know, as of JSON that cannot be read. */
+async function flushTexts(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile() || entry.name.endsWith('.json')) continue
+    const file = await open(join(entry.parentPath, entry.name), 'r+')
+    await file.sync().finally(() => file.close())
+  }
 }
 
 /** Nothing for a package with a file that is too large to compare. */
@@ -166,7 +187,7 @@ async function digestOf(folder: string): Promise<string | undefined> {
   const digest = createHash('sha256')
   const budget = projectEntryBudget()
   try {
-    for (const name of readdirSync(folder).sort()) {
+    for (const name of namesInTree(folder)) {
       if (name !== MARKER_FILE_NAME) {
         await hashProjectTree(digest, { path: join(folder, name), relativePath: name, budget })
       }

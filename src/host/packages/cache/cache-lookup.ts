@@ -43,9 +43,9 @@ export function lookupRemoteCacheEntry(
 /** An entry of the cache that can be read. */
 export type CachedArtifact = { readonly packageCacheDir: string; readonly integrity: string }
 
-type CacheInspection =
+export type CacheInspection =
   | { readonly kind: 'absent' }
-  | { readonly kind: 'reusable'; readonly cache: CachedArtifact }
+  | { readonly kind: 'reusable'; readonly cache: CachedArtifact; readonly marker: RemoteCacheMarker }
   /** The entry is damaged when it has no marker. */
   | { readonly kind: 'replaceable'; readonly staleMarker: RemoteCacheMarker | undefined }
 
@@ -66,7 +66,7 @@ export function inspectCacheEntry(
     const integrity = marker.value?.provenance.integrity
     return Result.success(
       marker.value !== undefined && integrity !== undefined && isSameRelease(marker.value, expected)
-        ? { kind: 'reusable', cache: { packageCacheDir, integrity } }
+        ? { kind: 'reusable', cache: { packageCacheDir, integrity }, marker: marker.value }
         : { kind: 'replaceable', staleMarker: marker.value },
     )
   } catch (error) {

@@ -15,6 +15,8 @@ const remoteCacheMarker = z.object({
   ]),
   /** ISO 8601. */
   fetchedAt: z.string(),
+  /** Digest of the files as they were downloaded; absent where one of them is too large. */
+  content: z.string().optional(),
   /** Paths of links that were left out. */
   links: z.array(z.string()).readonly().optional(),
 })
@@ -23,7 +25,7 @@ const remoteCacheMarker = z.object({
 export type RemoteCacheMarker = Readonly<z.output<typeof remoteCacheMarker>>
 
 /** What a marker must say of an artifact. */
-export type MarkedRelease = Omit<RemoteCacheMarker, 'fetchedAt' | 'links'>
+export type MarkedRelease = Pick<RemoteCacheMarker, 'version' | 'provenance'>
 
 type MarkerReadFailure = { readonly path: string; readonly cause: string }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -91,6 +91,17 @@ test('a project opens and is saved without a package that cannot be had now, and
     },
   ])
   expect(filesIn(id)).toEqual(before)
+})
+
+test('a package whose cached files a power cut has emptied is fetched anew', async () => {
+  await openAndSave()
+  const manifest = join(folder, 'cache/npm/items/1.0.0/package.json')
+  writeFileSync(manifest, '')
+  const unfetched = await open(openRepository({ withNetwork: false }))
+  expect(unfetched.project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game'])
+  const { project, diagnostics } = await open()
+  expect(project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game', 'items', 'base'])
+  expect(diagnostics).toEqual([])
 })
 
 test('a load without network operations reads the cache alone', async () => {

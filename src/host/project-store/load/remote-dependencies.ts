@@ -134,8 +134,10 @@ async function resolvePin(
 async function loadPinnedPackage(
   want: WantedPackage,
   pin: ProjectLockEntry,
-  { acquisition, catalog }: RemoteDependencyRequest,
+  request: RemoteDependencyRequest,
+  isFetchedAgain = false,
 ): Promise<Result<CachedPackage, RemoteFailure>> {
+  const { acquisition, catalog } = request
   const { cacheRoot, fetchPinnedRemotePackage } = acquisition
   let found = lookup(cacheRoot, pin)
   if (found.kind === 'success' && found.value.kind !== 'hit') {
@@ -157,6 +159,9 @@ async function loadPinnedPackage(
   const expectedVersion = pin.version
   const loaded = await loadCachedPackage({ source, expectedVersion, catalog, packageCacheDir, subdirectory })
   if (loaded.kind === 'failed') {
+    // That costs a request only when the files in the cache are damaged.
+    const repaired = isFetchedAgain ? undefined : await fetchPinnedRemotePackage?.(cacheRoot, pin)
+    if (repaired?.kind === 'success') return loadPinnedPackage(want, pin, request, true)
     return Result.failure(
       withCause('cachedPackageParseFailed', joinMessages(loaded.errors.map(({ message }) => message))),
     )
