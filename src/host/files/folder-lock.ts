@@ -11,7 +11,7 @@ import { Result } from '#core/values/result.ts'
 import { asError, errorCode } from './error-code.ts'
 import { fileFailureKindOf } from './file-failure-kind.ts'
 import { isHeldOnWindows } from './patiently.ts'
-import { readRegularFile } from './regular-file.ts'
+import { isBlank, readRegularFile } from './regular-file.ts'
 import { COMPUTER_START, isRunningProcess } from './running-process.ts'
 
 const LOCK_PURPOSES = ['save', 'load', 'packageCache', 'codeGeneration'] as const
@@ -205,13 +205,13 @@ function isLeftBehind(lockFile: string, holder: LockHolder | 'unknown'): boolean
 }
 
 /**
- * A power cut takes the text of a new file or turns it into zeros, and a killed program may not have written it. A clock
- * that was put back since dates the file in the future.
+ * Also a program that was killed may not have written the text. A clock that was put back since dates the file in the
+ * future.
  */
 function isLongBlank(lockFile: string): boolean {
   try {
     const file = readRegularFile(lockFile, MAX_LOCK_BYTES)
-    if (file.kind === 'failure' || file.value.bytes.some((byte) => byte !== 0)) return false
+    if (file.kind === 'failure' || !isBlank(file.value.bytes)) return false
     return Math.abs(Date.now() - Number(file.value.status.mtimeMs)) >= ACQUIRE_MS
   } catch {
     return false

@@ -64,6 +64,13 @@ test.each<[string, () => void, string | typeof SyntaxError]>([
   await expect(read()).rejects.toThrow(refusal)
 })
 
+test.each(['', '\0\0\0'])('a file that a power cut has left without a word counts as missing: %j', async (content) => {
+  writeFileSync(path, content)
+  expect(await read()).toBeNull()
+  await write({ a: 1 })
+  expect(await read()).toEqual({ a: 1 })
+})
+
 test('a link is not written through', async () => {
   linkToValidFile()
   await expect(write({ a: 2 })).rejects.toThrow('Notes must be a regular file')

@@ -4,7 +4,7 @@ import type { z } from 'zod'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { errorCode } from './error-code.ts'
 import { statusOf } from './guarded-file.ts'
-import { readRegularFile } from './regular-file.ts'
+import { isBlank, readRegularFile } from './regular-file.ts'
 import { replaceFile } from './replace-file.ts'
 
 export type JsonFileForm<Content> = {
@@ -14,7 +14,7 @@ export type JsonFileForm<Content> = {
   readonly schema: z.ZodType<Content>
 }
 
-/** null when there is no file. Rejects when there is one that cannot be trusted or read. */
+/** null when there is no file, or one that says nothing. Rejects when there is one that cannot be trusted or read. */
 export async function readBoundedJsonFile<Content>(
   path: string,
   { label, maxBytes, schema }: JsonFileForm<Content>,
@@ -29,7 +29,7 @@ export async function readBoundedJsonFile<Content>(
 function readStoredBytes(path: string, label: string, maxBytes: number): Uint8Array | null {
   try {
     const file = readRegularFile(path, maxBytes)
-    if (file.kind === 'success') return file.value.bytes
+    if (file.kind === 'success') return isBlank(file.value.bytes) ? null : file.value.bytes
     throw new Error(`${label} ${file.error === 'notRegular' ? 'must be a regular file' : 'exceeds its size limit'}`)
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return null

@@ -32,6 +32,9 @@ export function readRegularFile(path: string, maxBytes: number): Result<RegularF
   }
 }
 
+/** Whether a file says nothing: a power cut takes the text of a new one, or turns it into zeros. */
+export const isBlank = (bytes: Uint8Array): boolean => bytes.every((byte) => byte === 0)
+
 function openPlainFile(path: string): number | undefined {
   try {
     return openSync(path, OPEN_IN_PLACE)
