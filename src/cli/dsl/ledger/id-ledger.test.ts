@@ -56,6 +56,7 @@ test.each<[string, string, readonly unknown[]]>([
     text.replace('    "type:constructor"', '    "type:constructor": "dt_c",\n    "type:constructor"'),
     [expect.stringMatching(/^random\.type:constructor stands there twice/)],
   ],
+  ['nothing but zeros', '\0\0', [expect.stringContaining('it is empty')]],
   ['a merge', `${text}<<<<<<< HEAD\n`, [expect.stringContaining('conflict marks of a merge')]],
   ['an unknown section', written({ retird: {} }), ['it has an unknown key "retird"']],
 ])('%s is told', (_, faulty, problems) => {

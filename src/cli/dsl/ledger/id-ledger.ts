@@ -65,6 +65,10 @@ const REPAIR =
   'Repair the file: beside schemaVersion it holds the objects retired, random and deterministicOverrides, in which each ' +
   'token stands once with its id'
 
+const RESTORE =
+  'Restore the file from a backup. If there is none, delete it and pass --write-ledger: what the project has of this ' +
+  'package keeps its ids'
+
 type LedgerFaults = { readonly problems: readonly string[]; readonly remedy: string }
 
 const faulty = (problems: readonly string[], remedy = REPAIR) => Result.failure({ problems, remedy })
@@ -79,6 +83,7 @@ export function parseIdLedger(text: string): Result<IdLedger, LedgerFaults> {
   if (CONFLICT_MARK.test(text)) {
     return faulty(['it holds the conflict marks of a merge: keep the entries of both sides, and delete the marks'])
   }
+  if (/^[\0\s]*$/.test(text)) return faulty(['it is empty, as a power cut can leave it'], RESTORE)
   let json: unknown
   try {
     json = JSON.parse(text)
