@@ -1,7 +1,10 @@
 import { textHash } from '#core/values/names/text-hash.ts'
 import type { CSharpParserAssets } from './syntax-reader.ts'
 
-/** Gives those of the texts that hold up whoever reads them as C#, or end the reader for good. */
+/**
+ * Gives those texts of a package that hold up whoever reads them as C#, or end the reader for good. Where it gives one,
+ * others may not have been tried.
+ */
 export type TrialReading = (texts: readonly string[]) => Promise<ReadonlySet<string>>
 
 /** What a worker is sent first. */
@@ -18,6 +21,8 @@ const LOADING_MS = 60_000
 const READING_MS = 2_000
 /** A busy computer gets more time for each text: a worker that loads so many times as fast needs no more. */
 const READING_PER_LOADING = 10
+/** All texts of a package get as much time as so many that just pass. */
+const TEXTS_PER_PACKAGE = 3
 
 /** Reads texts of strangers in workers, which can be ended. The answers are remembered: each edit asks again. */
 export function createTrialReading(
@@ -27,22 +32,32 @@ export function createTrialReading(
   const readable = new Map<string, boolean>()
   const isKnown = (text: string) => readable.has(textHash(text))
   return async (texts) => {
-    let left = texts.filter((text) => !isKnown(text))
-    while (left.length > 0) {
+    const unreadable = () => new Set(texts.filter((text) => readable.get(textHash(text)) === false))
+    let left = unreadable().size > 0 ? [] : texts.filter((text) => !isKnown(text))
+    /** In texts that take as long as one may. */
+    let spent = 0
+    while (left.length > 0 && spent <= TEXTS_PER_PACKAGE) {
       const worker = await start(left)
       try {
         const loadingFrom = now()
         if (!(await worker.next(LOADING_MS))) throw new Error('The worker that reads C# did not start')
         const limitMs = Math.max(READING_MS, READING_PER_LOADING * (now() - loadingFrom))
         let read = 0
-        while (read < left.length && (await worker.next(limitMs))) read += 1
+        for (let isRead = true; isRead && read < left.length; ) {
+          const from = now()
+          isRead = await worker.next(limitMs)
+          // A text that was read has taken no longer, though the computer may have slept meanwhile.
+          spent += isRead ? Math.min((now() - from) / limitMs, 1) : 1
+          if (spent > TEXTS_PER_PACKAGE) isRead = false
+          if (isRead) read += 1
+        }
         for (const [index, text] of left.slice(0, read + 1).entries()) readable.set(textHash(text), index < read)
         left = left.slice(read + 1)
       } finally {
         worker.end()
       }
     }
-    return new Set(texts.filter((text) => readable.get(textHash(text)) === false))
+    return unreadable()
   }
 }
 

@@ -57,12 +57,14 @@ const renderTemplates = (
       }))
   })
 
-/** All C# that packages of the project bring along. */
-export const authoredTexts = (project: Project, namespacePrefix: string, parser: TemplateParser): readonly string[] =>
-  Array.from(project).flatMap(({ structure }) =>
-    renderTemplates(structure, namespacePrefix, parser).flatMap(({ rendered }) =>
-      rendered.kind === 'success' ? [rendered.value] : [],
-    ),
+/** All C# that a package brings along. */
+export const authoredTexts = (
+  pkg: PackageStructure,
+  namespacePrefix: string,
+  parser: TemplateParser,
+): readonly string[] =>
+  renderTemplates(pkg, namespacePrefix, parser).flatMap(({ rendered }) =>
+    rendered.kind === 'success' ? [rendered.value] : [],
   )
 
 const compiled = new WeakMap<PackageStructure, Map<string, CompiledAuthoredPackage>>()
@@ -82,7 +84,12 @@ function compile(
 ): CompiledAuthoredPackage {
   const documents: AuthoredDocument[] = []
   const errors: TypedValidationError[] = []
-  for (const { fileName, rendered } of renderTemplates(pkg, namespacePrefix, parser)) {
+  const templates = renderTemplates(pkg, namespacePrefix, parser)
+  // The others may take long together, and are read once that one is mended.
+  const hasUnreadable = templates.some(
+    ({ rendered }) => rendered.kind === 'success' && unreadableTexts.has(rendered.value),
+  )
+  for (const { fileName, rendered } of templates) {
     if (rendered.kind === 'failure') {
       const { message, position } = rendered.error
       const facts = { fileName, message, line: position?.line }
@@ -92,8 +99,8 @@ function compile(
     if (unreadableTexts.has(rendered.value)) {
       const facts = { fileName, packageName: pkg.name }
       errors.push(generationRefusal('codegen.csharpTooSlow', facts, 'codeTemplates'))
-      continue
     }
+    if (hasUnreadable) continue
     const file: GeneratedFile = {
       fileName,
       content: rendered.value,

@@ -81,7 +81,11 @@ export async function prepareGeneration({ readOnTrial, ...input }: PreparedInput
   const templateParser = await templateParserFor(project)
   if (templateParser === undefined) return { ...input, templateParser }
   const namespacePrefix = normalizeNamespacePrefix(project.namespacePrefix)
-  const unreadableTexts = await readOnTrial(authoredTexts(project, namespacePrefix, templateParser))
+  const unreadableTexts = new Set<string>()
+  for (const { structure } of project) {
+    const texts = authoredTexts(structure, namespacePrefix, templateParser)
+    for (const text of await readOnTrial(texts)) unreadableTexts.add(text)
+  }
   return { ...input, templateParser, unreadableTexts }
 }
 
