@@ -32,11 +32,8 @@ export function propertyFaultsBehind(
   )
 }
 
-/** Keys that name properties which are gone, so that no row gets an id. */
-export const lostKeysOf = (type: PackageTypeKey, built: DeployedPackage): readonly Fault[] =>
+/** Keys that give ids to no row, whatever the rows hold: their properties are gone, or cannot stand in one. */
+export const unfitKeysOf = (type: PackageTypeKey, built: DeployedPackage): readonly Fault[] =>
   faultsOfDeclarations(type, built).filter(
-    ({ family, source }) =>
-      family === 'typeIssue' &&
-      source.kind === 'compositeKeyUnresolvable' &&
-      source.code === 'compositeKeyUnknownMember',
+    ({ family, source }) => family === 'typeIssue' && source.kind === 'compositeKeyUnresolvable',
   )

@@ -37,7 +37,7 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
   const { pkg, project } = bound
   if (pkg.masterDataResources.isEmpty) return NO_FAULTS
   const { analyses } = packageMasterDataAnalysis({ catalog, pkg, project })
-  const unread = pkg.masterDataResources.toArray().filter((resource) => hasUnreadRows(resource, bound))
+  const withRows = pkg.masterDataResources.toArray().filter((resource) => hasRows(resource, bound))
   const unsent = pkg.masterDataResources.toArray().filter((resource) => sendsNoRows(resource, bound))
   const spread = pkg.masterDataResources
     .toArray()
@@ -46,7 +46,7 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
         (diagnostic) => diagnostic.code === 'listedParents' && isSpread(diagnostic, project),
       ),
     )
-  const variant = JSON.stringify([pkg.id, ...[unread, unsent, spread].map((group) => group.map(({ id }) => id))])
+  const variant = JSON.stringify([pkg.id, ...[withRows, unsent, spread].map((group) => group.map(({ id }) => id))])
   return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], variant, () =>
     pkg.masterDataResources.toArray().flatMap((resource) => {
       const analysis = analyses.get(resource.id)
@@ -120,16 +120,15 @@ const missesUnreadRows = (
   { resource }: ResourceQuestion,
   bound: CheckedPackage['bound'],
 ): boolean =>
-  source.kind === 'bindingWarning' &&
-  source.issue.kind === 'domainInstanceUnavailable' &&
-  hasUnreadRows(resource, bound)
+  source.kind === 'bindingWarning' && source.issue.kind === 'domainInstanceUnavailable' && hasRows(resource, bound)
 
-function hasUnreadRows({ ownMountPath }: MasterDataResource, bound: CheckedPackage['bound']): boolean {
+/** Whether its type has any, sound or not. */
+function hasRows({ ownMountPath }: MasterDataResource, bound: CheckedPackage['bound']): boolean {
   if (ownMountPath === undefined) return false
   const type = bound.resolveMountPathToTypeResolution(ownMountPath)?.resolution.canonicalType
   if (type === undefined) return true
   const rows = composeProjectRows(bound.project, type)
-  return rows.kind === 'unresolved' || rows.composition.conflicts.length > 0
+  return rows.kind === 'unresolved' || rows.composition.conflicts.length + rows.composition.rows.length > 0
 }
 
 /** Whether a deployment refuses it only for a row that it sends. */
