@@ -84,6 +84,12 @@ export const PropertyValueRead = {
       ? cachedComputeTwoLevel(decidingOfLevel, properties, propertyId, () => decidingFor(propertyId, properties))
       : [],
 
+  /** Whether the condition of another property reads this one. */
+  isDeciding: (propertyId: PropertyId, properties: EffectiveProperties): boolean =>
+    properties.ordered.some(({ id }) =>
+      PropertyValueRead.decidingProperties(id, properties).some((deciding) => deciding.id === propertyId),
+    ),
+
   missingValueReason({ bindingHint, type }: DomainTypeProperty): MissingValueReason {
     if (bindingHint === 'userData') return 'userDataProperty'
     const element = type.kind === 'list' ? type.elementType : type

@@ -66,7 +66,7 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
       return { kind: 'property', path: [{ propertyId, propertyName }, ...(memberPath ?? [])] }
     }
     case 'unboundHint':
-      return { kind: 'property', path: [source] }
+      return { kind: 'property', path: [...source.lists, source] }
     case 'masterData':
       return placeOfProblem(source)
     case 'userData':

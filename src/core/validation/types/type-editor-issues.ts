@@ -1,5 +1,5 @@
 import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
-import type { Finding } from '#core/validation/packages/findings.ts'
+import type { Fault, Finding } from '#core/validation/packages/findings.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
@@ -123,13 +123,13 @@ export function findingsInElements(
 }
 
 /** From the type down to the property that is meant; empty for what several properties do together. */
-export function propertyPathOf({ family, source }: Finding): readonly PropertyId[] {
+export function propertyPathOf({ family, source }: Fault): readonly PropertyId[] {
   if (family === 'typeDefinition') {
     const members = 'memberPath' in source ? (source.memberPath ?? []) : []
     return [source.propertyId, ...members.map(({ propertyId }) => propertyId)]
   }
   if (family === 'fixedValue') return source.propertyPath.map(({ propertyId }) => propertyId)
-  if (family === 'unboundHint') return [...(source.propertyPath ?? []), source.propertyId]
+  if (family === 'unboundHint') return [...source.lists, source].map(({ propertyId }) => propertyId)
   if (family === 'generation')
     return source.inside?.kind === 'property' ? source.inside.path.map(({ propertyId }) => propertyId) : []
   if (family !== 'typeIssue') return []

@@ -15,13 +15,13 @@ const clans = (bindings: Readonly<Record<string, string>>) => ({
   Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings },
 })
 
-/** Names of the properties, those of elements as in "prop_ranks.bonus". */
+/** Names of the properties, those of elements as in "ranks.bonus". */
 function unboundIn(game: ShortPackage, others: Readonly<Record<string, ShortPackage>> = {}): readonly string[] {
   const bound = requirePackage(buildProject({ ...others, game }), PackageId.trusted('game'))
   const found = Result.unwrap(detectUnboundBindingHintProperties(bound, catalog))
   return [...found.values()]
     .flat()
-    .map(({ propertyName, propertyPath = [] }) => [...propertyPath, propertyName].join('.'))
+    .map((hint) => [...hint.lists, hint].map(({ propertyName }) => propertyName).join('.'))
 }
 
 test.each<[string, ShortPackage, readonly string[]]>([
@@ -107,6 +107,32 @@ test.each<[string, ShortPackage, readonly string[]]>([
     ['other'],
   ],
   [
+    'but those that decide whether another one applies',
+    {
+      types: {
+        Clan: {
+          properties: {
+            isOpen: ofMaster('bool'),
+            isFull: ofPlayer('bool'),
+            title: {
+              ...ofMaster('string'),
+              requirement: {
+                kind: 'conditional',
+                requiredWhenMet: false,
+                condition: {
+                  kind: 'and',
+                  children: ['isOpen', 'isFull'].map((propertyName) => ({ kind: 'eq', propertyName, value: true })),
+                },
+              },
+            },
+          },
+        },
+      },
+      masterData: clans({ metadata: 'Clan.title' }),
+    },
+    ['isFull'],
+  ],
+  [
     'of elements, while a resource reads their list',
     {
       types: {
@@ -129,7 +155,7 @@ test.each<[string, ShortPackage, readonly string[]]>([
         },
       },
     },
-    ['prop_ranks.bonus'],
+    ['ranks.bonus'],
   ],
 ])('properties are unbound %s', (_, game, expected) => {
   expect(unboundIn(game)).toEqual(expected)
