@@ -64,7 +64,11 @@ const CAUSES: Readonly<Record<GenerationCode, IsCause>> = {
     'inlineElementDelegatedActionBlocking',
     'delegatedActionContested',
   ),
-  'codegen.listNotRestorable': UNTOLD,
+  'codegen.listNotRestorable': ({ family, source }) =>
+    family === 'userData' &&
+    source.kind === 'bindingError' &&
+    'code' in source.issue &&
+    source.issue.code === 'decodeElementTypeIncompatible',
   'codegen.parentScopeUnavailable': UNTOLD,
   'codegen.propertyWrittenTwice': UNTOLD,
   'codegen.rowCompositionConflict': ofRows('rowCompositionConflicts'),

@@ -6,7 +6,7 @@ import type { MasterDataBindingRefusal } from '#core/model/resources/master-data
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { BuildBlocker } from './build-blockers.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 
@@ -23,8 +23,8 @@ type OfHolder = OfElement & Partial<Omit<OfResourceRow, 'elementName'>> & { read
 
 /** A row among those that share a key. */
 export type DuplicateKeyRow = {
+  readonly packageId: PackageId
   readonly resourceId: MasterDataResourceId
-  readonly resourceRefKey: string
   readonly instanceId?: MountedRowId
   /** As its author stores it, when that differs. */
   readonly storedInstanceId?: MountedRowId
@@ -38,6 +38,11 @@ export type RowBuildError =
       /** In the order of the model's keys. */
       readonly keyValues: ReadonlyMap<string, StaticValue>
       readonly rows: readonly DuplicateKeyRow[]
+      /** Several resources send the very same row, so that another key would not help. */
+      readonly ofOneRow?: {
+        /** Those that can go without taking others along; empty when all can. */
+        readonly bare: readonly MasterDataResourceId[]
+      }
     })
   | (OfResourceRow & { readonly kind: 'missingKeyField'; readonly fieldName: string })
   | KeyMetadataError

@@ -1,4 +1,5 @@
 import type { BuildBlockerCause } from '#core/deploy/master-data/build-blockers.ts'
+import type { DuplicateKeyRow } from '#core/deploy/master-data/build-errors.ts'
 import type { KeyMetadataReason } from '#core/deploy/rows/composite-metadata.ts'
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { BINDING_STRUCTURE, RESOURCE_STRUCTURE } from '#core/messages/bindings/structure.ts'
@@ -26,11 +27,19 @@ const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]):
 const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
   parseElementTypeFailed: ['updateVarn', ({ elementName }) => ({ list: elementName })],
   duplicateKey: [
-    (error) => (isOfSeveralResources(error.rows) ? 'giveRowsOwnKeysOrKeepResource' : 'giveRowsOwnKeys'),
-    ({ keyValues, rows }) => ({
-      context: isOfSeveralResources(rows) ? 'ofResources' : undefined,
-      keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])),
-    }),
+    ({ rows, ofOneRow }) => {
+      if (ofOneRow !== undefined) return ofOneRow.bare.length === 0 ? 'keepOne' : 'deleteBare'
+      return isOfSeveralResources(rows) ? 'giveRowsOwnKeysOrKeepResource' : 'giveRowsOwnKeys'
+    },
+    ({ keyValues, rows, ofOneRow }, names) => {
+      if (ofOneRow === undefined) {
+        const context = isOfSeveralResources(rows) ? 'ofResources' : undefined
+        return { context, keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])) }
+      }
+      const named = (of: readonly DuplicateKeyRow[]) => of.map((row) => names.resource(row.packageId, row.resourceId))
+      const bare = rows.filter(({ resourceId }) => ofOneRow.bare.includes(resourceId))
+      return { context: 'ofOneRow', resources: named(rows), bare: named(bare) }
+    },
   ],
   missingKeyField: ['findings:binding.keyBindingMissing', 'fillIn'],
   compositeKeyMetadataUnsupported: ({ reason }, names) => wordKeyMetadata(reason, names),

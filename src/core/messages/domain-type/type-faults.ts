@@ -13,7 +13,7 @@ export const TYPE_FAULTS: WordingTable<'validation:typeFault', DomainTypeStructu
   inlineListHintUnsupported: ['bindToOther', property],
   inlineMasterDataScalarUnsupported: ['bindToOther', property],
   inlineNamedMasterDataUnsupported: ['bindToOther', property],
-  localizedStringRequiresAssetDelivery: ['bindToOther', property],
+  localizedStringRequiresAssetDelivery: ['bindToAssets', property],
   elementPropertyHintUnsupported: ['bindToOther', property],
   compositeKeyMemberHintUnsupported: ['bindOrTakeOutOfKey', property],
   elementKeyMemberHintNotMasterData: ['bindOrTakeOutOfKey', property],

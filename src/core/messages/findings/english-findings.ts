@@ -7,6 +7,7 @@ const { validation } = ENGLISH_TEXTS
 
 /** Where the window names its controls, commands name what stands in the files of the project. */
 const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  addAtTop: 'In the file "resource.json" of the resource, remove "parent".',
   addBelow: 'Change the parent to one of these: {{parents}}.',
   addReference:
     'Add a reference to "{{parent}}", or give the resource the "rowSelection" of the kind "allRows" if that is what ' +

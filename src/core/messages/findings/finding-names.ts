@@ -76,8 +76,8 @@ export type NameLookups = {
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string | undefined
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
-  /** What could hold the resource, if the project had it. */
-  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** What could hold the resource, if the project had it; empty for one that stands at the top. */
+  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[] | undefined
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
   /** Whether an action or player data needs master data that nobody has. */
@@ -115,8 +115,8 @@ export type FindingNames = {
   readonly resourceRef: (key: string, packageId: PackageId) => string
   /** The resources below which another one could stand. */
   readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
-  /** What could hold the resource, if the project had it. */
-  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
+  /** What could hold the resource, if the project had it; empty for one that stands at the top. */
+  readonly parentModelsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[] | undefined
   /** The resource above whose parent was probably meant to be another one. */
   readonly misplacedAbove: (subject: ProblemSubject) => string | undefined
   /** Whether an action or player data needs master data that nobody has. */
@@ -194,7 +194,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       return names.resource(ref.kind === 'external' ? ref.sourcePackageId : packageId, ref.resourceId)
     },
     parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
-    parentModelsFor: (packageId, id) => lookups.parentModelsFor?.(packageId, id) ?? [],
+    parentModelsFor: (packageId, id) => lookups.parentModelsFor?.(packageId, id),
     misplacedAbove: (subject) => lookups.misplacedAbove?.(subject),
     lacksResources: (subject) => lookups.lacksResources?.(subject) ?? false,
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),

@@ -141,7 +141,10 @@ function remedyOfPlace({ subject }: FindingPlace, names: FindingNames): string |
   const parents = names.parentsFor(subject.packageId, subject.resourceId)
   if (parents.length > 0) return names.t('validation:remedy.addBelow', shownParams({ parents }, names))
   const models = names.parentModelsFor(subject.packageId, subject.resourceId)
-  return models.length > 0 ? names.t('validation:remedy.addParent', shownParams({ models }, names)) : undefined
+  if (models === undefined) return undefined
+  return models.length === 0
+    ? names.t('validation:remedy.addAtTop')
+    : names.t('validation:remedy.addParent', shownParams({ models }, names))
 }
 
 /** A field that needs a value and has none at all. */

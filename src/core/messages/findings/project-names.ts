@@ -187,7 +187,7 @@ function lookupsOf(named: NamedProject): NameLookups {
       const child = resourceAt(packageId, resourceId)?.location
       const { catalog } = named
       const service = child && catalog?.getService(child.service)
-      if (child === undefined || catalog === undefined || service === undefined) return []
+      if (child === undefined || catalog?.getModelFor(child) === undefined || service === undefined) return undefined
       return Array.from(service.models, ({ name }) => ({ service: service.serviceName, modelName: name }))
         .filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
         .map((parent) =>

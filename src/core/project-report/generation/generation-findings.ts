@@ -7,6 +7,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { reservedNameFaults } from '#core/project-report/reserved-names.ts'
 import { type Fault, NO_FAULTS, type PackageCheck } from '#core/validation/packages/findings.ts'
 import { packageFaults } from '#core/validation/packages/package-checks.ts'
+import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { assetRowFaults, assetTypeFaults } from '#core/validation/types/asset-checks.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
@@ -36,6 +37,7 @@ const CHECKS: readonly PackageCheck[] = [
   assetTypeFaults,
   assetRowFaults,
   componentFaults,
+  userDataFaults,
 ]
 
 const findingsOfRuns = new WeakChainCache<GenerationFindings>()

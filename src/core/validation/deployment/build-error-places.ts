@@ -24,6 +24,10 @@ export function placesOfBuildError(
     case 'parseElementTypeFailed':
       return placesOf([placeInResource({ resourceId: rootId }, built)], built)
     case 'duplicateKey':
+      if (error.ofOneRow !== undefined) {
+        const resourceId = error.ofOneRow.bare[0] ?? error.rows.at(-1)?.resourceId
+        return { place: placeInResource({ resourceId }, built).field }
+      }
       return placesOf(
         error.rows.map(({ resourceId, instanceId: rowId }) =>
           placeInResource({ resourceId, rowId, field: keyFieldOf(resourceId, built) }, built),

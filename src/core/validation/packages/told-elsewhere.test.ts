@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { restoreProjectSnapshot, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { Result } from '#core/values/result.ts'
-import { buildProject } from '#fixtures/project-builder.ts'
+import { COMPLETED_QUESTS } from '#fixtures/player-data-project.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { bagResources, gives } from '#fixtures/shop-resources.ts'
+import { namedResource, type ShortMasterData } from '#fixtures/short-form/resources.ts'
 import type { Finding } from './findings.ts'
 import { collectPackageValidationDetails } from './package-details.ts'
 
@@ -78,4 +81,108 @@ test('what has no name is not missed where it is named', () => {
     },
   })
   expect(seriousFindingsOf(project)).toMatchObject([{ subject: { resourceId: 'md_Roles' }, tier: 'error' }])
+})
+
+const OFFERS = {
+  model: 'exchange/RateModel',
+  parent: 'Market',
+  mount: 'Offer',
+  bindings: { name: 'Offer.id' },
+} satisfies ShortMasterData
+
+const market = (offer: ShortPackage['types'], rows: object, more: ShortPackage['masterData'] = {}): ShortPackage => ({
+  types: { Item: {}, ...offer },
+  rows: { Item: { gold: {} }, Offer: { ...rows } },
+  masterData: { Market: namedResource('exchange/Namespace', 'market'), Offers: OFFERS, ...more },
+})
+
+const clan = (guildMasterRole: string, more: ShortPackage['masterData'] = {}): ShortPackage => ({
+  masterData: {
+    Guilds: namedResource('guild/Namespace', 'guilds'),
+    Clan: {
+      model: 'guild/GuildModel',
+      parent: 'Guilds',
+      bindings: {
+        name: 'static clan',
+        defaultMaximumMemberCount: 'static 1',
+        maximumMemberCount: 'static 1',
+        guildMasterRole,
+        guildMemberDefaultRole: 'static master',
+      },
+    },
+    ...more,
+  },
+})
+
+/** Players see which quests they have completed. */
+const quests = (ofQuests: Partial<ShortMasterData>): ShortPackage => ({
+  types: {
+    Chapter: {},
+    Quest: { properties: { chapter: 'ref Chapter', done: { type: 'bool', bindingHint: 'userData' } } },
+  },
+  rows: { Chapter: { first: {} }, Quest: { slime: { chapter: 'first' } } },
+  masterData: {
+    Story: namedResource('quest/Namespace', 'story'),
+    Chapters: { model: 'quest/QuestGroupModel', parent: 'Story', mount: 'Chapter', bindings: { name: 'Chapter.id' } },
+    Quests: {
+      model: 'quest/QuestModel',
+      parent: 'Chapters',
+      mount: 'Quest',
+      bindings: { name: 'Quest.id' },
+      ...ofQuests,
+    },
+    Contents: { model: 'quest/Contents', parent: 'Quests.contents.0' },
+  },
+  userData: { Completed: COMPLETED_QUESTS },
+})
+
+test.each<[string, ShortPackage, object]>([
+  [
+    'a resource that was copied with its rows',
+    market({ Offer: {} }, { first: {}, second: {} }, { Copy: OFFERS }),
+    {
+      subject: { resourceId: 'md_Copy' },
+      source: { cause: { error: { kind: 'duplicateKey', ofOneRow: { bare: [] } } } },
+    },
+  ],
+  [
+    'a key that refers to a type which is gone',
+    market({ Offer: { key: ['item'], properties: { item: 'ref Gone' } } }, { gold: { item: 'gold' } }),
+    { family: 'typeDefinition', source: { kind: 'refTargetUnreachable' } },
+  ],
+  [
+    'a number in a cell that should name a row, and gives an action its item',
+    {
+      ...market({ Offer: { properties: { goods: 'ref Item' } } }, { first: { goods: 5 } }),
+      masterData: {
+        Market: namedResource('exchange/Namespace', 'market'),
+        Offers: { ...OFFERS, groups: { acquireActions: gives('Offer.goods', 'static 1') } },
+        ...bagResources(),
+      },
+    },
+    { family: 'deployment', source: { rowPlaces: [{ inside: { instanceId: 'first' } }] } },
+  ],
+  [
+    'a list without the entries that are named beside it',
+    clan('static master'),
+    { source: { issue: { kind: 'requiredPropertyMissing', parameterName: 'roles' } } },
+  ],
+  [
+    'a number in place of a name',
+    clan('static 5', {
+      Role: {
+        model: 'guild/RoleModel',
+        parent: 'Clan.roles.0',
+        bindings: { name: 'static master', policyDocument: 'static "{}"' },
+      },
+    }),
+    { source: { issue: { code: 'valueTypeMismatch', parameterName: 'guildMasterRole' } } },
+  ],
+  [
+    'a resource in the wrong place, whose rows a list of players marks',
+    quests({ parent: 'Story' }),
+    { subject: { resourceId: 'md_Quests' }, family: 'deployment' },
+  ],
+])('one fault is told once: %s', (_, game, expected) => {
+  expect(seriousFindingsOf(buildProject({ game }))).toMatchObject([expected])
 })

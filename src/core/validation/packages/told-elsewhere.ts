@@ -1,11 +1,12 @@
 import type { DelegatedActionDiagnostic } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import { ancestorsOf } from '#core/model/references/parent-ref.ts'
+import { ancestorsOf, ParentRef } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { Fault } from './findings.ts'
 import { placeOf } from './place-of.ts'
+import { followsFromNamed } from './player-data-consequences.ts'
 
 type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegatedActionUnresolved' }>['reason']
 
@@ -13,6 +14,8 @@ type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegat
 export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: ProjectPackage): boolean =>
   repeatsArgument(fault, errors) ||
   repeatsLostResource(fault, errors) ||
+  repeatsSharedKey(fault, errors) ||
+  followsFromNamed(fault, errors, bound) ||
   isOfUnknownField(fault, errors) ||
   isOfFaultyTarget(fault, errors, bound) ||
   missesUnsent(fault, errors, bound)
@@ -49,6 +52,22 @@ const repeatsLostResource = ({ family, subject, source }: Fault, errors: readonl
   source.issue.kind === 'resourceWarning' &&
   source.issue.code === 'resourceRefUnresolved' &&
   errors.some((other) => isOf(subject, other) && isLostResource(other))
+
+/** Resources with the same values, of which the backend takes only one: the error says so. */
+function repeatsSharedKey({ family, source }: Fault, errors: readonly Fault[]): boolean {
+  if (family !== 'package' || source.kind !== 'duplicateResources') return false
+  const resources = new Set<string>(source.resources.map(({ resourceId }) => resourceId))
+  return errors.some((error) => resourcesWithOneKey(error).filter((id) => resources.has(id)).length > 1)
+}
+
+function resourcesWithOneKey({ family, subject, source }: Fault): readonly string[] {
+  if (family === 'masterData' && source.kind === 'deployProblem' && source.code === 'duplicateNamespaceName') {
+    const own = subject.kind === 'masterDataResource' ? [subject.resourceId] : []
+    return [...own, ...source.others.map(({ resource }) => resource.resourceId)]
+  }
+  const error = family === 'deployment' && source.cause.kind === 'buildError' ? source.cause.error : undefined
+  return error?.kind === 'duplicateKey' ? error.rows.map(({ resourceId }) => resourceId) : []
+}
 
 const isLostResource = ({ family, source }: Fault): boolean =>
   family === 'deployment' && source.cause.kind === 'blocker' && source.cause.cause.kind === 'resourceRefUnresolved'
@@ -107,14 +126,22 @@ function isOfFaultyTarget({ family, source }: Fault, errors: readonly Fault[], {
   )
 }
 
-/** Nothing is there with the names that are missed, because the list of these things lacks rows, or they their names. */
-function missesUnsent({ family, source }: Fault, errors: readonly Fault[], { pkg }: ProjectPackage): boolean {
+/**
+ * Nothing is there with the names that are missed, because the list of these things lacks rows, or they their names. What
+ * is no name at all is told at its field.
+ */
+function missesUnsent(fault: Fault, errors: readonly Fault[], { pkg }: ProjectPackage): boolean {
+  const { family, source } = fault
   if (family !== 'masterData' || source.kind !== 'deployProblem' || source.code !== 'missingTargets') return false
-  const { holder, location } = source
+  const { holder, location, field } = source
+  const hasList = pkg.masterDataResources
+    .toArray()
+    .some((one) => ParentRef.parentId(one.parent) === holder.resourceId && isSameData(one.location, location))
   return errors.some((error) => {
     const { subject } = error
+    if (isOf(fault.subject, error) && isSameData(placeOf(error).inside, field)) return true
     if (subject.kind !== 'masterDataResource' || subject.packageId !== holder.packageId) return false
-    if (subject.resourceId === holder.resourceId) return lacksRowsInList(error)
+    if (subject.resourceId === holder.resourceId) return lacksRowsInList(error) || (!hasList && lacksField(error))
     const resource = pkg.masterDataResources.get(subject.resourceId)
     return resource !== undefined && isSameData(resource.location, location) && isOfName(error)
   })
@@ -127,6 +154,9 @@ function isOfName(error: Fault): boolean {
 
 const lacksRowsInList = ({ family, source }: Fault): boolean =>
   family === 'deployment' && source.cause.kind === 'buildError' && source.cause.error.kind === 'itemCountBelowMinimum'
+
+const lacksField = ({ family, source }: Fault): boolean =>
+  family === 'masterData' && source.kind === 'bindingWarning' && source.issue.kind === 'requiredPropertyMissing'
 
 const isOf = (subject: ProblemSubject, other: Fault): boolean =>
   ProblemSubject.toKeyString(subject) === ProblemSubject.toKeyString(other.subject)

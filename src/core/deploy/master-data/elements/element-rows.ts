@@ -140,7 +140,7 @@ function* collectElementResourceRows(
     resourceRows.push({ resource, rows: yield* buildResourceRows({ element, model, resource }, build) })
   }
   if (model !== undefined) {
-    const duplicates = findDuplicateKeys(elementName, model, resourceRows, input.scope.pkg.id)
+    const duplicates = findDuplicateKeys(elementName, model, resourceRows, input.scope.pkg)
     for (const duplicate of duplicates) trace.failures.push(duplicate)
   }
   return { model, resourceRows }
