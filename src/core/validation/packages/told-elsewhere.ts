@@ -57,13 +57,12 @@ const repeatsLostResource = ({ family, subject, source }: Fault, errors: readonl
 function repeatsSharedKey({ family, source }: Fault, errors: readonly Fault[]): boolean {
   if (family !== 'package' || source.kind !== 'duplicateResources') return false
   const resources = new Set<string>(source.resources.map(({ resourceId }) => resourceId))
-  return errors.some((error) => resourcesWithOneKey(error).filter((id) => resources.has(id)).length > 1)
+  return errors.some((error) => resourcesWithOneKey(error).some((id) => resources.has(id)))
 }
 
 function resourcesWithOneKey({ family, subject, source }: Fault): readonly string[] {
   if (family === 'masterData' && source.kind === 'deployProblem' && source.code === 'duplicateNamespaceName') {
-    const own = subject.kind === 'masterDataResource' ? [subject.resourceId] : []
-    return [...own, ...source.others.map(({ resource }) => resource.resourceId)]
+    return subject.kind === 'masterDataResource' ? [subject.resourceId] : []
   }
   const error = family === 'deployment' && source.cause.kind === 'buildError' ? source.cause.error : undefined
   return error?.kind === 'duplicateKey' ? error.rows.map(({ resourceId }) => resourceId) : []
