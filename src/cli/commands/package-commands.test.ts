@@ -232,30 +232,25 @@ test('a refusal names the own packages, the option to change, or the command tha
   expect(await add('--github', 'acme/items', '--target-package', 'event')).toMatch(
     / In the CLI, deleting that dependency is kvxvarn package remove --package items --target-package core --dir \/\S+$/,
   )
-  expect(await add('--npm', 'items', '--target-package', 'core', '--version-range', '^2')).toMatch(
-    / In the CLI, updating it is kvxvarn package remove --package items --target-package core --dir \/\S+, and then the same/,
+  expect(await add('--npm', 'items', '--target-package', 'event', '--version-range', '^2')).toMatch(
+    / "Update to the newest version" beside items, on the page of core in the window, does that$/,
   )
 })
 
-test('the commands that a check prints for an added package run as they are, and bring in the release without the fault', async () => {
-  const publish = async (version: string, size: string) => {
-    const files = filesIn(await projectIn({ clans: { types: { Clan: { properties: { size } } } } }))
-    const type = files['packages/clans/domain-types/dt_Clan.json'] ?? expect.unreachable()
-    servers.publish({ ...manifest({ id: 'clans', name: 'Clans', version }), 'domain-types/dt_Clan.json': type })
-  }
-  await publish('1.0.0', 'enum')
+test('for a fault of an added package a check leads to its update in the window, and to a removal that runs as it stands', async () => {
+  const files = filesIn(await projectIn({ clans: { types: { Clan: { properties: { size: 'enum' } } } } }))
+  const type = files['packages/clans/domain-types/dt_Clan.json'] ?? expect.unreachable()
+  servers.publish({ ...manifest({ id: 'clans', name: 'Clans' }), 'domain-types/dt_Clan.json': type })
   const { out: projectDir } = await run('project', 'create', folder, '--name', 'duel')
   await run('package', 'add', '--dir', projectDir, '--npm', 'clans')
   const check = () => run('project', 'check', '--dir', projectDir)
   const { status, err } = await check()
-  const commands = Array.from(err.matchAll(/kvxvarn (.*?)(?= takes| then brings)/g), ([, command = '']) => command)
-  expect([status, commands]).toEqual([
+  expect([status, err]).toEqual([
     1,
-    [expect.stringMatching(/^package remove/), expect.stringMatching(/^package add/)],
+    expect.stringContaining('"Update to the newest version" beside clans, on the page'),
   ])
-
-  await publish('1.0.1', 'int32')
-  for (const command of commands) expect(await run(...command.split(' '))).toMatchObject({ status: 0 })
+  const [, command = ''] = /kvxvarn (package remove .*?) takes it out of the project/.exec(err) ?? []
+  expect(await run(...command.split(' '))).toMatchObject({ status: 0 })
   expect(await check()).toMatchObject({ status: 0, err: '' })
 })
 

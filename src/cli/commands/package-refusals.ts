@@ -16,6 +16,7 @@ import { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { updateInWindow } from './read-only-remedy.ts'
 import { removalCommand } from './removal-effects.ts'
 
 /** Refuses a package that is to declare a dependency and is not in the project. */
@@ -42,23 +43,20 @@ export function installRefusalText({ error, project, projectDir }: Refused): str
     return `"${error.packageId}" is read-only and cannot declare a dependency. ${ownPackagesRemedy(project)}`
   }
   const hint =
-    installRefusalCliHint(error) ??
-    dependencyDeletionCliHint(error, projectDir) ??
-    updateHint(error, project, projectDir)
+    installRefusalCliHint(error) ?? dependencyDeletionCliHint(error, projectDir) ?? updateHint(error, project)
   const text = refusalText(error)
   return hint === undefined ? text : `${text} ${hint}`
 }
 
-/** The commands that bring in another release than the installed one, where only own packages keep that in the project. */
-function updateHint(error: ApplicationError, project: Project, projectDir: string): string | undefined {
+/** What brings in another release than the installed one. */
+function updateHint(error: ApplicationError, project: Project): string | undefined {
   if (error.kind !== 'validationError' || error.code !== 'remotePackage.installedPackageUnsatisfied') return undefined
   const installed = PackageId.create(error.context?.dependencyPackageId)
   if (installed.kind === 'failure') return undefined
   const dependencyPackageId = installed.value
-  const dependents = project.dependencyGraph.getDirectDependents(dependencyPackageId)
-  if (dependents.length === 0 || dependents.some(({ isEditable }) => !isEditable)) return undefined
-  const removals = dependents.map(({ id }) => removalCommand({ targetPackageId: id, dependencyPackageId }, projectDir))
-  return `In the CLI, updating it is ${removals.join(' and ')}, and then the same package add again`
+  const dependent = project.dependencyGraph.getDirectDependents(dependencyPackageId).find((pkg) => pkg.isEditable)
+  if (dependent === undefined) return undefined
+  return `${updateInWindow({ targetPackageId: dependent.id, dependencyPackageId })} does that`
 }
 
 function refusalText(error: ApplicationError): string {

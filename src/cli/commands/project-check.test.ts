@@ -287,8 +287,8 @@ test('of a package that nobody can edit here the first line says how it is repla
   }
   const project = buildProject({ core: { from: 'npm', types: { Clan: { properties } } }, game: { on: ['core'] } })
   expect(readOnlyRemedy(project, pin.packageId, { projectDir: 'guilds', lockEntries: [pin] })).toBe(
-    'core cannot be edited here: kvxvarn package remove --package core --target-package game --dir guilds takes it out ' +
-      'of the project, and kvxvarn package add --npm @guilds/core --target-package game --dir guilds then brings in the newest version',
+    'core cannot be edited here: "Update to the newest version" beside core, on the page of game in the window, brings in ' +
+      'the newest version, and kvxvarn package remove --package core --target-package game --dir guilds takes it out of the project',
   )
 })
 

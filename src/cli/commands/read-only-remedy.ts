@@ -1,9 +1,8 @@
-import { optionText } from '#cli/frame/shell-word.ts'
-import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { translateEnglish as t } from '#core/messages/english.ts'
 import { readOnlyDependencyRoutes } from '#core/model/project/edits/project-package-edits.ts'
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { APP_NAME, COMMAND_NAME } from '#core/values/app-identity.ts'
+import { APP_NAME } from '#core/values/app-identity.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type RemovalContext, removalCommand } from './removal-effects.ts'
 
@@ -21,22 +20,17 @@ function replacementStep(packageId: PackageId, route: DependencyDeletion, contex
   const { dependencyPackageId: dependency } = route
   const taken = dependency === packageId ? 'it' : `${dependency}, which brings it in,`
   const removal = `${removalCommand(route, context.projectDir)} takes ${taken} out of the project`
-  const pin = context.lockEntries.find((entry) => entry.packageId === dependency)
-  if (pin === undefined) {
-    const isShipped = context.project.getPackage(dependency)?.source.kind === 'bundled'
-    return isShipped
-      ? `${removal}, and "Add package" in the window then brings in the one that ships with ${APP_NAME}`
-      : removal
+  if (context.lockEntries.some((entry) => entry.packageId === dependency)) {
+    return `${updateInWindow(route)} brings in the newest version, and ${removal}`
   }
-  return `${removal}, and ${addingCommand(pin, route, context.projectDir)} then brings in the newest version`
+  if (context.project.getPackage(dependency)?.source.kind !== 'bundled') return removal
+  const update = `"${t('pages:simple.catalog.update')}" beside ${dependency}, under "${t('common:nav.simpleCatalog')}"`
+  return `${update} in the simple mode of the window, brings in the one that ships with ${APP_NAME}, and ${removal}`
 }
 
-const addingCommand = (pin: ProjectLockEntry, { targetPackageId }: DependencyDeletion, projectDir: string): string =>
-  [
-    `${COMMAND_NAME} package add`,
-    pin.sourceKind === 'npm'
-      ? optionText('npm', pin.packageName)
-      : optionText('github', [pin.owner, pin.repo, pin.subdirectory ?? []].flat().join('/')),
-    optionText('target-package', targetPackageId),
-    optionText('dir', projectDir),
-  ].join(' ')
+/**
+ * Where a package gets a newer version. Who removes it and adds it again loses the places of properties that an extension
+ * replaces; an update follows them.
+ */
+export const updateInWindow = ({ targetPackageId, dependencyPackageId }: DependencyDeletion): string =>
+  `"${t('pages:packageOverview.dependencies.update')}" beside ${dependencyPackageId}, on the page of ${targetPackageId} in the window,`
