@@ -164,6 +164,28 @@ test('what the backend quotes of others neither clears the screen nor passes for
   ])
 })
 
+test('no event that is told quotes a credential of the template, also while the stack is deleted', async () => {
+  let status: string | undefined
+  const event = { type: 'DELETE_FAILED', resourceName: 'Login', message: `hunter2 is in use${'!'.repeat(5000)}` }
+  await connectTo({
+    answer: ({ line }) => {
+      if (line.endsWith('/harbour/event')) return jsonAnswer({ items: [event] })
+      return status !== undefined && line.endsWith('/harbour/status') ? jsonAnswer({ status }) : undefined
+    },
+  })
+  const path = join(folder, 'login.yaml')
+  writeFileSync(path, `${TEMPLATE}      ClientSecret: hunter2\n`)
+  await run(['deploy', 'send', '--template', path, '--stack', 'harbour'])
+  status = 'ROLLBACK_COMPLETE'
+  for (const command of [
+    ['deploy', 'send', '--template', path],
+    ['stack', 'delete'],
+  ]) {
+    const { err } = await run([...command, '--stack', 'harbour'])
+    expect(err).toMatch(/\n {2}DELETE_FAILED Login: \(hidden\) is in use!+…$/)
+  }
+})
+
 test('the default stack is deleted by force', async () => {
   await connectTo()
   await send('default')

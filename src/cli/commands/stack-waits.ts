@@ -21,6 +21,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { visibleText } from '#core/values/names/visible-text.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
+import { replyOf } from '#host/backend/backend-reply.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readStackStatus } from '#host/backend/stack-access.ts'
 import { collectStackEvents, EVENT_PAGE_CAP } from '#host/backend/stack-events.ts'
@@ -75,8 +76,14 @@ const withoutCredentials = (end: StackPollEnd | undefined, template: string): St
 
 /** Waits until a stack whose deletion was requested is gone. */
 export async function awaitDeletedStack(wait: StackWait): Promise<Result<undefined, CliFailure>> {
-  const { stackName } = wait
+  const { client, stackName } = wait
   const end = await watchStack(wait)
+  if (end?.kind === 'settled' && !end.isSuccess && end.failureEvents.length > 0) {
+    const held = await replyOf('deploy', async () => (await client.getStack({ stackName })).item?.template)
+    // Without the template nobody can tell what its events quote from it.
+    const failureEvents = held.success ? eventsWithoutCredentials(end.failureEvents, held.data ?? '') : []
+    return deletionOutcome({ ...end, failureEvents }, stackName)
+  }
   if (end !== undefined) return deletionOutcome(end, stackName)
   const message = `${stackName} stopped reporting before it was deleted. ${waitRemedy(stackName)}`
   return Result.failure(CliFailure.operation('CLI_DELETE_FAILED', message))

@@ -1,3 +1,4 @@
+import { writtenForms } from '#core/catalog/values/without-secrets.ts'
 import { credentialsIn } from '#core/deploy/template/template-credentials.ts'
 
 /** Scheme of every `Authorization` header that goes to the backend. */
@@ -20,9 +21,6 @@ const MIN_HIDDEN_LENGTH = 4
 /** How an absent token travels in a query. */
 const NEVER_HIDDEN = new Set(['null'])
 
-/** Texts that read the same in a URL and in JSON. */
-const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*'()]+$/
-
 type Fields = Readonly<Record<string, unknown>>
 
 /** Secrets of one request in every form in which an answer may repeat them, longest first. */
@@ -37,10 +35,5 @@ export function collectRedactions(headers: Fields, query: Fields = {}, body: Fie
   const secrets = [token, ...fields, ...inTemplate]
     .filter((value) => typeof value === 'string')
     .filter((value) => value.length >= MIN_HIDDEN_LENGTH && !NEVER_HIDDEN.has(value))
-  return [...new Set(secrets.flatMap(writtenForms))].sort((a, b) => b.length - a.length)
-}
-
-function writtenForms(secret: string): string[] {
-  if (NEEDS_NO_ENCODED_FORMS.test(secret)) return [secret]
-  return [secret, encodeURIComponent(secret.toWellFormed()), JSON.stringify(secret).slice(1, -1)]
+  return writtenForms(secrets)
 }

@@ -10,6 +10,13 @@ test('the problems of an error answer keep their order, lose what is no problem,
   expect(parseFailureDetails(body, ['tok-1'])).toEqual([{ ...shown, code: '(hidden)' }, shown])
 })
 
+test('nobody reads on for ever, and no secret is cut in half', () => {
+  const [found] = parseFailureDetails(bodyOf([{ ...problem, message: `${'a'.repeat(998)}secret${'b'.repeat(9e5)}` }]), [
+    'secret',
+  ])
+  expect(found?.message).toBe(`${'a'.repeat(998)}(h…`)
+})
+
 test('entries that are no problem count against the number that is looked at', () => {
   expect(parseFailureDetails(bodyOf([...Array(20).fill(0), problem]), [])).toEqual([])
   expect(parseFailureDetails(bodyOf([...Array(19).fill(0), problem]), [])).toEqual([problem])

@@ -1,6 +1,7 @@
 import { redactText } from '#core/catalog/values/without-secrets.ts'
 import type { BackendFailureReason } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { isRecord } from './answer-json.ts'
 
@@ -92,12 +93,13 @@ export function parseFailureDetails(body: unknown, redactions: readonly string[]
   if (!isRecord(body) || typeof body.message !== 'string') return []
   const entries = parseJson(body.message)
   if (!Array.isArray(entries)) return []
+  const shown = (text: string): string => shownForeignText(redactText(text, redactions))
   return entries.slice(0, MAX_DETAIL_ENTRIES).flatMap((entry: unknown) => {
     if (!isRecord(entry) || typeof entry.component !== 'string' || typeof entry.message !== 'string') return []
     return {
-      component: redactText(entry.component, redactions),
-      message: redactText(entry.message, redactions),
-      ...(typeof entry.code === 'string' && { code: redactText(entry.code, redactions) }),
+      component: shown(entry.component),
+      message: shown(entry.message),
+      ...(typeof entry.code === 'string' && { code: shown(entry.code) }),
     }
   })
 }

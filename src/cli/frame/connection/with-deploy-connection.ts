@@ -18,12 +18,11 @@ export function withDeployConnection<T>(
   host: CliHost,
   work: (connection: DeployConnection, signal: AbortSignal) => Promise<Result<T, CliFailure>>,
 ): Promise<Result<T, CliFailure>> {
-  const secrets: string[] = []
   const outcome = host.interruptible(async (signal) => {
     const interrupted = interruption(signal)
     const leftBehind = new AbortController()
     try {
-      const connected = await Promise.race([connect(options, leftBehind.signal, secrets), interrupted])
+      const connected = await Promise.race([connect(options, leftBehind.signal), interrupted])
       if (connected.kind === 'failure') return connected
       const connection = connected.value
       try {
@@ -39,12 +38,19 @@ export function withDeployConnection<T>(
       leftBehind.abort()
     }
   })
-  return outcome.then((result) => Result.mapError(result, (failure) => withoutSecrets(failure, secrets)))
+  return outcome.then((result) => Result.mapError(result, (failure) => withoutSecrets(failure, options)))
 }
 
-/** Any answer may quote the password, not only that to the sign-in. */
-function withoutSecrets(failure: CliFailure, secrets: readonly string[]): CliFailure {
+/**
+ * Any answer may quote the password, and people read the output of a build server that has it in its environment. One that
+ * was typed or read from a file is not kept for this.
+ */
+function withoutSecrets(
+  failure: CliFailure,
+  { environment: { KVX_PASSWORD: password } }: ConnectionOptions,
+): CliFailure {
   const { message, detail } = failure
+  const secrets = collectRedactions({}, {}, { password })
   const shown = (_: string, value: unknown) => (typeof value === 'string' ? redactText(value, secrets) : value)
   return {
     ...failure,
@@ -62,12 +68,7 @@ async function interruption(signal: AbortSignal): Promise<Result<never, CliFailu
   return Result.failure(CliFailure.operation('CLI_COMMAND_CANCELLED', message))
 }
 
-/** Adds to the secrets what no message may have. */
-async function connect(
-  options: ConnectionOptions,
-  signal: AbortSignal,
-  secrets: string[],
-): Promise<Result<DeployConnection, CliFailure>> {
+async function connect(options: ConnectionOptions, signal: AbortSignal): Promise<Result<DeployConnection, CliFailure>> {
   const { environment, projectName, region, interactive } = options
   const settingsFile = join(openAppDataFolder(), 'settings.json')
   const endpoint = await readBackendEndpoint({
@@ -82,7 +83,6 @@ async function connect(
   const given = await readCredentials(options, readers)
   if (given.kind === 'failure') return given
 
-  secrets.push(...collectRedactions({}, {}, { password: given.value.credentials.password }))
   const signIn = ({ credentials, source }: GivenCredentials) =>
     connectDeployClient(
       { credentials, projectName, region, credentialStep: source },

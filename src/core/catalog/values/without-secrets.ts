@@ -8,6 +8,19 @@ export const HIDDEN = '(hidden)'
 export const redactText = (text: string, secrets: readonly string[]): string =>
   secrets.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
 
+/** Texts that read the same in a URL and in JSON. */
+const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*'()]+$/
+
+/** Secrets in every form in which an answer may repeat them, longest first. */
+export function writtenForms(secrets: readonly string[]): readonly string[] {
+  const forms = secrets.flatMap((secret) =>
+    NEEDS_NO_ENCODED_FORMS.test(secret)
+      ? secret
+      : [secret, encodeURIComponent(secret.toWellFormed()), JSON.stringify(secret).slice(1, -1)],
+  )
+  return [...new Set(forms)].sort((a, b) => b.length - a.length)
+}
+
 /** Bindings also name fields inside others, such as "setting.clientSecret". */
 export const namesSecret = (path: string): boolean => path.split(/[.[\]]/).some((name) => CREDENTIAL_FIELDS.has(name))
 

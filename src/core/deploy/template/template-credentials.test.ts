@@ -57,7 +57,9 @@ test('a password of digits is found as it is written', () => {
 
 test('events quote no credential', () => {
   const event = { type: 'CREATE_FAILED', resourceName: 'Login', message: 'public-id: say "friend" is no secret of 16' }
-  expect(eventsWithoutCredentials([event], template)).toEqual([
+  const inUrl = { ...event, message: '?secret=say%20%22friend%22' }
+  expect(eventsWithoutCredentials([event, inUrl], template)).toEqual([
     { ...event, message: 'public-id: (hidden) is no secret of 16' },
+    { ...event, message: '?secret=(hidden)' },
   ])
 })

@@ -1,9 +1,10 @@
 import { type Document, isAlias, isNode, isScalar, parseDocument, type Scalar, visit } from 'yaml'
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import { namesSecret, redactText } from '#core/catalog/values/without-secrets.ts'
+import { namesSecret, redactText, writtenForms } from '#core/catalog/values/without-secrets.ts'
 import type { StackEvent } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 
 /** Shorter ones occur in ordinary words. */
 const MIN_LENGTH = 4
@@ -68,9 +69,9 @@ function formsOf({ value, range }: Scalar, template: string): readonly string[] 
   return `${value}\n${written}`.split('\n')
 }
 
-/** What the backend tells of a stack. It may quote the template that it was given. */
+/** What the backend tells of a stack, as people may read it: it may quote the template that it was given. */
 export function eventsWithoutCredentials(events: readonly StackEvent[], template: string): readonly StackEvent[] {
   if (events.length === 0) return events
-  const credentials = credentialsIn(template)
-  return events.map((event) => ({ ...event, message: redactText(event.message, credentials) }))
+  const credentials = writtenForms(credentialsIn(template))
+  return events.map((event) => ({ ...event, message: shownForeignText(redactText(event.message, credentials)) }))
 }
