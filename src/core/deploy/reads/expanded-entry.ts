@@ -52,11 +52,12 @@ export type ExpandedEntry = ExpandedFields & {
 
 /** How a row finds its rows among those of a parent whose rows multiply it. */
 export type ParentRowChoice =
-  /** By the named reference, or by the only one to the parent's type. */
-  | { readonly kind: 'refMatch'; readonly explicitRefPropertyId?: PropertyId }
+  /** By the named reference. */
+  | { readonly kind: 'refMatch'; readonly refPropertyId: PropertyId }
   /** By the row scope that the author of the resource chose. */
   | { readonly kind: 'rowScope' }
-  | { readonly kind: 'everyRow' }
+  /** It is read, no more: where the row stands follows from all rows above, as for a row that reads none. */
+  | { readonly kind: 'anyRow' }
 
 /** A parent whose rows come from its own type. */
 export type FanoutParent = {

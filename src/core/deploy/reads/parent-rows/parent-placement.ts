@@ -4,6 +4,8 @@ import { rowRuleBetween } from '#core/deploy/reads/row-rules.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
+import { ancestorsOf } from '#core/model/references/parent-ref.ts'
+import { MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { InstanceView } from '#core/rows/identity/instance-view.ts'
@@ -25,6 +27,8 @@ export class ParentPlacement {
   readonly instanceView: InstanceView
   readonly scope: PackageReadScope
   readonly resource: MasterDataResource
+  /** The one above whose rows decide where a row stands; nothing where it stands below all of them. */
+  readonly deciderId: MasterDataResourceId | undefined
   readonly #edges = new Map<string, AncestorEdge>()
   readonly #candidates = new WeakMap<readonly RowWithOrigin[], Map<string, AncestorRowCandidates>>()
   readonly #located = new Map<MasterDataResourceId, WeakMap<readonly MountedRow[], readonly InstanceResolverRow[]>>()
@@ -35,6 +39,7 @@ export class ParentPlacement {
     this.instanceView = instanceView
     this.scope = scope
     this.resource = resource
+    this.deciderId = decidingParentOf(resource, scope)
   }
 
   edgeOf(childId: MasterDataResourceId, ancestorId: MasterDataResourceId): AncestorEdge {
@@ -47,6 +52,12 @@ export class ParentPlacement {
         rows: { childRows: this.rowsOf(childId), ancestorRows: this.rowsOf(ancestorId) },
       }
     })
+  }
+
+  isAbove(resourceId: MasterDataResourceId, otherId: MasterDataResourceId): boolean {
+    const { masterDataResources } = this.scope.pkg
+    const other = masterDataResources.get(otherId)
+    return other !== undefined && ancestorsOf(masterDataResources, other).ancestors.some(({ id }) => id === resourceId)
   }
 
   hasEdgeParents(childId: MasterDataResourceId, ancestorId: MasterDataResourceId): boolean {
@@ -67,11 +78,12 @@ export class ParentPlacement {
     )
   }
 
-  /** All rows of a parent. */
-  rowsOf(parentId: MasterDataResourceId): RowSelection {
-    const parent = this.parents.get(parentId)
+  /** All rows of the resource, or of one above. */
+  rowsOf(resourceId: MasterDataResourceId): RowSelection {
+    if (resourceId === this.resource.id) return this.ownMount.rows ?? NO_ROWS
+    const parent = this.parents.get(resourceId)
     if (parent?.ownedMount !== undefined) return parent.selection
-    const mount = this.scope.pkg.masterDataResources.get(parentId)?.ownMountPath
+    const mount = this.scope.pkg.masterDataResources.get(resourceId)?.ownMountPath
     return (mount && deployMountAt(this, mount).rows) ?? NO_ROWS
   }
 
@@ -96,6 +108,13 @@ export class ParentPlacement {
       })
     })
   }
+}
+
+function decidingParentOf(resource: MasterDataResource, scope: PackageReadScope): MasterDataResourceId | undefined {
+  // A reference leads from each row of a fan-out to its parent.
+  if (MasterDataRowSelection.fanoutOf(resource.rowSelection) !== undefined) return undefined
+  const { ancestors } = ancestorsOf(scope.pkg.masterDataResources, resource)
+  return ancestors.find((ancestor) => rowRuleBetween(scope, resource, ancestor).kind !== 'unconstrained')?.id
 }
 
 const listedRows = new WeakMap<RowSelection, ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>>()
