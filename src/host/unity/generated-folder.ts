@@ -10,7 +10,7 @@ import { fileNameKey } from '#core/values/names/file-name.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { unlessGone } from '#host/files/file-failure-kind.ts'
 import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
-import { stagedMetas } from './staging-folder.ts'
+import { STAGING_FOLDER, stagedMetas } from './staging-folder.ts'
 
 type EntryKind = 'file' | 'folder' | 'other'
 
@@ -44,7 +44,8 @@ export function* readGeneratedFolder(root: string): Generator<undefined, Generat
   function* readFolder(path: string): Generator<undefined, void, void> {
     const listed = unlessGone(() => readdirSync(join(root, path), { withFileTypes: true })) ?? []
     for (const entry of listed.sort((a, b) => compareIdentifierOrdinal(a.name, b.name))) {
-      yield* note(`${path}/${entry.name}`, kindOf(typeOfEntry(entry)))
+      // A run that was killed may have left it.
+      if (entry.name !== STAGING_FOLDER) yield* note(`${path}/${entry.name}`, kindOf(typeOfEntry(entry)))
       yield
     }
   }

@@ -22,6 +22,8 @@ import { planManagedFiles } from './plan-files.ts'
 
 /** How many changes the process may still make before it is killed; then nothing of it works any more. */
 const life = vi.hoisted(() => ({ left: Number.POSITIVE_INFINITY }))
+/** Whether no file can be renamed out of the folder in which a run prepares them. */
+const mounts = vi.hoisted(() => ({ areApart: false }))
 
 vi.mock('node:fs', async (importOriginal) => {
   const files = await importOriginal<typeof import('node:fs')>()
@@ -35,7 +37,10 @@ vi.mock('node:fs', async (importOriginal) => {
   return {
     ...files,
     writeFileSync: mortal(writeFileSync),
-    renameSync: mortal(renameSync),
+    renameSync: mortal((from: string, to: string) => {
+      if (mounts.areApart && from.includes('.varn-writing/')) throw Object.assign(new Error(), { code: 'EXDEV' })
+      renameSync(from, to)
+    }),
     unlinkSync: mortal(unlinkSync),
     mkdirSync: mortal(mkdirSync),
     rmdirSync: mortal(rmdirSync),
@@ -50,6 +55,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   life.left = Number.POSITIVE_INFINITY
+  mounts.areApart = false
   rmSync(root, { recursive: true })
 })
 
@@ -216,34 +222,41 @@ const rounds = fc.array(fc.record({ deeds, generated: things, lives: fc.array(fc
   maxLength: 4,
 })
 
-test('whatever people do and whenever a run is killed, the next one brings all in place and no file of people changes', async () => {
-  let succeeded = 0
-  await fc.assert(
-    fc.asyncProperty(rounds, async (steps) => {
-      rmSync(root, { recursive: true, force: true })
-      mkdirSync(join(root, 'Outside'), { recursive: true })
-      writeFileSync(join(root, 'Outside/Guild.cs'), 'outside')
-      for (const { deeds: done, generated, lives } of steps) {
-        setAll()
-        done.forEach(doDeed)
-        const before = filesOfPeople()
-        const settings = settingsByGuid()
-        for (const left of lives) {
-          life.left = left
-          await update(generated).catch(() => {})
-          life.left = Number.POSITIVE_INFINITY
-          expectDistinctGuids()
+test.each([
+  ['in one', false],
+  ['in a mounted', true],
+])(
+  'whatever people do %s folder and whenever a run is killed, the next one brings all in place and no file of people changes',
+  async (_, areApart) => {
+    mounts.areApart = areApart
+    let succeeded = 0
+    await fc.assert(
+      fc.asyncProperty(rounds, async (steps) => {
+        rmSync(root, { recursive: true, force: true })
+        mkdirSync(join(root, 'Outside'), { recursive: true })
+        writeFileSync(join(root, 'Outside/Guild.cs'), 'outside')
+        for (const { deeds: done, generated, lives } of steps) {
+          setAll()
+          done.forEach(doDeed)
+          const before = filesOfPeople()
+          const settings = settingsByGuid()
+          for (const left of lives) {
+            life.left = left
+            await update(generated).catch(() => {})
+            life.left = Number.POSITIVE_INFINITY
+            expectDistinctGuids()
+          }
+          const isWritten = await update(generated)
+          expect(before.map(([path]) => [path, contentOf(path)])).toEqual(before)
+          if (!isWritten) continue
+          succeeded += 1
+          expectInPlace(generated)
+          const kept = settingsByGuid()
+          for (const [guid, setting] of settings) expect(kept.get(guid) ?? setting).toBe(setting)
         }
-        const isWritten = await update(generated)
-        expect(before.map(([path]) => [path, contentOf(path)])).toEqual(before)
-        if (!isWritten) continue
-        succeeded += 1
-        expectInPlace(generated)
-        const kept = settingsByGuid()
-        for (const [guid, setting] of settings) expect(kept.get(guid) ?? setting).toBe(setting)
-      }
-    }),
-    { numRuns: 100 },
-  )
-  expect(succeeded).toBeGreaterThan(50)
-})
+      }),
+      { numRuns: 100 },
+    )
+    expect(succeeded).toBeGreaterThan(50)
+  },
+)
