@@ -23,7 +23,9 @@ The code in this folder needs the **KVX SDK** and **UniTask**. Until both are in
 
 ## Sign in
 
-Add a \`${runtime}.KvxHolderRuntimeContextProvider\` to an object in the first scene. Call its \`Set(kvx, session)\` after the SDK has signed the player in, and \`Clear()\` after signing out. Until then all components wait.${facts.hasAccount ? `\n\`${runtime}.KvxVarnAccount.NamespaceName\` is the account namespace for the SDK's \`KvxAutoLoginAction\`.` : ''}
+The SDK signs players in, with the client ID and secret in \`KvxEnvironment.asset\`. Varn writes this file once the SDK is in the project.${facts.hasAccount ? ` \`${runtime}.KvxVarnAccount.NamespaceName\` is the account namespace for its \`KvxAutoLoginAction\`.` : ''}
+
+Add a \`${runtime}.KvxHolderRuntimeContextProvider\` to an object in the first scene, and keep this object when the scene changes (\`DontDestroyOnLoad\`). After signing in, call its \`Set(kvx, session)\` with the \`KvxDomain\` and the \`IGameSession\` of the SDK, and after signing out \`Clear()\`. Until then all components wait.
 
 ## One row
 

@@ -19,8 +19,13 @@ export type UsageSnippet =
   | { readonly id: 'single' | 'collection'; readonly code: string }
   /** `name` is that of the method. */
   | { readonly id: 'action'; readonly code: string; readonly name: string }
-  /** The component is named in the steps for the Inspector, too. */
-  | { readonly id: 'unity'; readonly code: string; readonly listHandlerTypeName: string }
+  /** The components are named in the steps for the Inspector. */
+  | {
+      readonly id: 'unity'
+      readonly code: string
+      readonly listHandlerTypeName: string
+      readonly listItemHandlerTypeName: string
+    }
 
 export const usageSnippets = (context: GeneratedUsageContext): readonly UsageSnippet[] =>
   [
@@ -211,10 +216,11 @@ function buildUnitySnippet(context: GeneratedUsageContext): UsageSnippet | undef
   const locals = new LocalNames(CALLER_NAMES)
   const handler = locals.take('listHandler', 'Component')
   const row = locals.take(toCamelCase(typeName), 'Row')
-  const { listHandler: listHandlerTypeName } = handlerSurfaceNames(typeName)
+  const { listHandler: listHandlerTypeName, listItemHandler: listItemHandlerTypeName } = handlerSurfaceNames(typeName)
   return {
     id: 'unity',
     listHandlerTypeName,
+    listItemHandlerTypeName,
     code: [
       '// The list handler (see the Inspector steps) loads and keeps its rows in',
       '// sync automatically -- no code required for the basic case. Hook into it',

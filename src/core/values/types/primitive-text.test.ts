@@ -20,6 +20,9 @@ test.each<[PrimitiveType, string, unknown]>([
   ['timestamp', '2026-08-01T15:00:00+09:00', '2026-08-01T06:00:00.000Z'],
   ['timestamp', '2026/8/1 15:00', '2026-08-01T15:00:00Z'],
   ['timestamp', '2026-08-01', '2026-08-01T00:00:00Z'],
+  ['timestamp', '2026年8月1日 15:00', '2026-08-01T15:00:00Z'],
+  ['timestamp', '2026. 8. 1 오후 3:00:00', '2026-08-01T15:00:00Z'],
+  ['timestamp', '2026/08/01 午前 12:30', '2026-08-01T00:30:00Z'],
 ])('%s takes "%s"', (type, text, value) => {
   expect(parsePrimitiveText(text, type)).toEqual({ kind: 'success', value })
 })

@@ -73,8 +73,17 @@ function readWholeNumber(text: string): PrimitiveText {
 /** A date that begins with the year, and a time unless it is midnight. */
 const DATE = /^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::(\d{2})(\.\d+)?)?)?$/
 
+/** Japanese and Korean spreadsheets write "2026年8月1日" and "2026. 8. 1 오후 3:00". */
+const asDate = (text: string): string =>
+  text
+    .replace(/^(\d{4})(?:\.|年|년) ?(\d{1,2})(?:\.|月|월) ?(\d{1,2})[.日일]?(?= |$)/, '$1-$2-$3')
+    .replace(/(午前|午後|오전|오후) ?(\d{1,2})(?=:)/, (_, half: string, hour: string) =>
+      String((Number(hour) % 12) + (half === '午後' || half === '오후' ? 12 : 0)),
+    )
+
 /** Dates are in UTC, unless an offset stands behind them. */
-function readTimestamp(text: string): PrimitiveText {
+function readTimestamp(typed: string): PrimitiveText {
+  const text = asDate(typed)
   const stored = utcTextOfOffsetTimestamp(text) ?? text
   if (parseTimestamp(stored).kind === 'success') return Result.success(stored)
   const [, year, , month = '', day = '', hour = '0', minute = '00', second = '00', fraction = ''] =

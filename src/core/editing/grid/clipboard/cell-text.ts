@@ -34,7 +34,9 @@ export function parseGridCellValue({ value: text, ...cell }: CellValue & { reado
       if (primitiveType === 'string') return Result.success(text)
       if (text.trim() === '') return Result.success(null)
       return Result.mapError(
-        parsePrimitiveText(text, primitiveType),
+        Result.map(parsePrimitiveText(text, primitiveType), (value) =>
+          isSameInstant(value, present) ? present : value,
+        ),
         (kind): GridCellRefusal =>
           kind === 'textUnreadable' ? { kind, value: text, primitiveType } : { kind, value: text },
       )
@@ -62,6 +64,12 @@ export function parseGridCellValue({ value: text, ...cell }: CellValue & { reado
     default:
       return assertNever(type)
   }
+}
+
+/** Spreadsheets write dates in a form of their own. */
+function isSameInstant(a: StaticValue, b: StaticValue): boolean {
+  const [one, other] = [parseTimestamp(a), parseTimestamp(b)]
+  return one.kind === 'success' && other.kind === 'success' && one.value === other.value
 }
 
 /** A column that held texts before may hold the text "5", which whoever types it again means as a number. */

@@ -45,6 +45,9 @@ export const selectedRows = <Row extends Pick<ViewerRow, 'rowKey'>>(
 ): readonly Row[] =>
   rows.slice(range.startRow, range.endRow + 1).filter(({ rowKey }) => selectedRowKeys?.has(rowKey) ?? true)
 
+/** Of longer numbers, spreadsheets show and give back fewer digits. */
+const MOST_NUMBER_LENGTH = 11
+
 /** The cells as text and once more as an HTML table, in which ids stay texts. */
 export function serializeGridClipboardSelection(
   rows: readonly ViewerRow[],
@@ -55,12 +58,11 @@ export function serializeGridClipboardSelection(
   const { startColumn, endColumn } = selection.range
   const shown = columns.slice(startColumn, endColumn + 1)
   const lines = selectedRows(rows, selection).map((row) =>
-    shown.map(
-      (column): TableCell => ({
-        text: gridCellText({ propertyType: column.propertyType, present: cellValueOf(row, column), language }),
-        isText: !PropertyType.isNumericPrimitive(column.propertyType),
-      }),
-    ),
+    shown.map((column): TableCell => {
+      const { propertyType } = column
+      const text = gridCellText({ propertyType, present: cellValueOf(row, column), language })
+      return { text, isText: !PropertyType.isNumericPrimitive(propertyType) || text.length > MOST_NUMBER_LENGTH }
+    }),
   )
   return { text: serializeToTSV(lines.map((line) => line.map(({ text }) => text))), html: serializeToHtmlTable(lines) }
 }

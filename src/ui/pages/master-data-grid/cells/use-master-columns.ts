@@ -31,7 +31,10 @@ export function useMasterColumns(
       view.heldProperties.map(({ property, declaration }) => [property.id, declaration.packageId]),
     )
     return buildGridColumns({
-      properties: gridColumnsOf({ view, readProperties, isEditable, transformReplacedPropertyIds }),
+      properties: gridColumnsOf(
+        { view, readProperties, isEditable, transformReplacedPropertyIds },
+        hasLabels ? language : undefined,
+      ),
       reader,
       displayOf,
       wordFinding: (source) =>

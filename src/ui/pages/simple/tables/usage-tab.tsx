@@ -1,5 +1,7 @@
 import { Check, Copy } from 'lucide-react'
+import { GUIDE_FILE_NAME, UNITY_GENERATED_DIRECTORY } from '#codegen/emit/layout/file-layout.ts'
 import { type UsageSnippet, usageOfTable } from '#codegen/emit/usage/snippets.ts'
+import { usageContextOf } from '#codegen/emit/usage/usage-context.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
@@ -7,6 +9,9 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useCodeGenerator } from '#ui/shell/generation/use-code-generator.ts'
 import { copyToClipboard } from '#ui/shell/notices/copy-to-clipboard.ts'
 import { type ShownTable, TableHeader } from './table-header.tsx'
+
+/** In the Unity project. */
+const GUIDE = `${UNITY_GENERATED_DIRECTORY}/${GUIDE_FILE_NAME}`
 
 type UsageTabProps = ShownTable & {
   /** With which the game signs in; nothing where it cannot yet, undefined without a Unity project. */
@@ -17,7 +22,9 @@ type UsageTabProps = ShownTable & {
 export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps) {
   const t = useTranslate()
   const { last } = useCodeGenerator()
-  const snippets = last?.outcome.kind === 'success' ? usageOfTable(last.outcome.artifacts, last.project, rowType) : []
+  const artifacts = last?.outcome.kind === 'success' ? last.outcome.artifacts : undefined
+  const snippets = artifacts && last ? usageOfTable(artifacts, last.project, rowType) : []
+  const namespace = artifacts && usageContextOf(artifacts, rowType)?.binder.files.binder.namespace
   // Without code comes first.
   const ordered = snippets.toSorted((a, b) => Number(b.id === 'unity') - Number(a.id === 'unity'))
   return (
@@ -38,6 +45,11 @@ export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps)
             </DiagnosticText>
           )}
         </div>
+        {snippets.length > 0 && namespace !== undefined && (
+          <p data-testid="simple-usage-scripts" className="select-text">
+            {t('pages:simple.usage.scripts', { line: `using ${namespace};`, file: GUIDE })}
+          </p>
+        )}
         {last === undefined && <LoadingSpinner variant="inline" label={t('pages:codegen.preparing')} />}
         {last !== undefined && snippets.length === 0 && <p className="text-muted">{t('pages:simple.usage.none')}</p>}
         {ordered.map((snippet) => (
@@ -72,7 +84,8 @@ function Snippet({ snippet }: { readonly snippet: UsageSnippet }) {
       {snippet.id === 'unity' && (
         <ol data-testid="simple-usage-unity-steps" className="list-decimal pl-5">
           <li>{t('pages:simple.usage.unityStep1', { name: snippet.listHandlerTypeName })}</li>
-          <li>{t('pages:simple.usage.unityStep2')}</li>
+          <li>{t('pages:simple.usage.unityStep2', { name: snippet.listItemHandlerTypeName })}</li>
+          <li>{t('pages:simple.usage.unityStep3', { file: GUIDE })}</li>
         </ol>
       )}
       <pre
