@@ -212,10 +212,12 @@ function adapterParts(t: Translate, error: AdapterError): ErrorParts {
 
 /**
  * Where the backend says how long to wait, people read it instead of "a moment". Where it says nothing at all, nobody is
- * asked to correct what it reports.
+ * asked to correct what it reports. An address that the form asks for needs no file in which to look for it.
  */
-function variantOf({ code, params: { seconds } = {} }: AdapterError, reasons: readonly string[]): MessageContext {
+function variantOf({ code, params = {} }: AdapterError, reasons: readonly string[]): MessageContext {
+  const { seconds, address } = params
   if (typeof seconds === 'number') return { context: 'retryAfter', count: seconds }
+  if (code === 'DEPLOY_REGION_UNREACHABLE' && address !== undefined) return { context: 'askedFor' }
   // Any other error keeps the words of the mode in which people are.
   return code === 'REQUEST_REJECTED' && reasons.length === 0 ? { context: 'withoutReasons' } : {}
 }
