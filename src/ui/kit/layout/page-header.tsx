@@ -58,7 +58,7 @@ export function PageHeader({ back, title, note, lastingNote, marks, actions, men
           <h1 className="-mx-2 min-w-0 font-semibold text-lg">{title}</h1>
         )}
         {note !== undefined && (
-          <span title={note} className="min-w-0 shrink-[99999999] truncate text-muted">
+          <span title={note} className="min-w-0 cut-first truncate text-muted">
             {note}
           </span>
         )}
@@ -96,5 +96,5 @@ export function PageHeader({ back, title, note, lastingNote, marks, actions, men
 }
 
 const ARROW_CLASSES = `${buttonClassName('quiet', 'icon')} -ml-1 hover:bg-hover`
-// Far from the note's factor and from 1: who gives up a hundredth of a pixel already ends in three dots.
+/** Cut after the note, and long before the title. */
 const BACK_CLASSES = 'min-w-8 shrink-[9999] truncate rounded-sm text-muted transition-colors'

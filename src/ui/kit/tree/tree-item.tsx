@@ -86,7 +86,7 @@ function Content({ label, sharedStart, icon: Icon, prefixIcon: PrefixIcon, secon
       {Icon !== undefined && <Icon aria-hidden="true" className="size-4 shrink-0 text-muted" />}
       <TreeLabel label={label} sharedStart={sharedStart} tip={whole} />
       {secondaryLabel !== undefined && (
-        <span data-slot="badge" title={whole} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
+        <span data-slot="badge" title={whole} className="min-w-0 cut-first truncate text-muted text-sm">
           {secondaryLabel}
         </span>
       )}

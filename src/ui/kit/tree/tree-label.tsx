@@ -21,7 +21,7 @@ export function TreeLabel({ label, sharedStart = 0, tip = label, className }: Tr
     // Holds the hidden text, which would otherwise make the whole window scroll.
     <span title={tip} className={classNames('relative flex min-w-0', className)}>
       <span className="sr-only">{label}</span>
-      <span aria-hidden="true" className="min-w-8 shrink-[9999] truncate whitespace-pre">
+      <span aria-hidden="true" className="min-w-8 cut-first truncate whitespace-pre">
         {label.slice(0, sharedStart)}
       </span>
       <span aria-hidden="true" className="min-w-0 truncate whitespace-pre">

@@ -75,12 +75,12 @@ const TypeLine = memo(function TypeLine({ entry, writer }: TypeLineProps) {
             {name}
           </span>
           {label !== undefined && (
-            <span title={label} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
+            <span title={label} className="min-w-0 cut-first truncate text-muted text-sm">
               {label}
             </span>
           )}
           {writer !== undefined && (
-            <span title={writer} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
+            <span title={writer} className="min-w-0 cut-first truncate text-muted text-sm">
               {writer}
             </span>
           )}

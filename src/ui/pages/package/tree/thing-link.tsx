@@ -31,7 +31,7 @@ export function ThingLink({ label, secondaryLabel, subject, to, onFollow, childr
         {label}
       </span>
       {secondaryLabel !== undefined && (
-        <span className="min-w-0 shrink-[9999] truncate text-muted text-sm">{secondaryLabel}</span>
+        <span className="min-w-0 cut-first truncate text-muted text-sm">{secondaryLabel}</span>
       )}
       {children}
     </>

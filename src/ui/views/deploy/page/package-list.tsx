@@ -53,7 +53,7 @@ function DeployPackageTreeItem({ packageId, name }: { packageId: PackageId; name
           <span title={name} className={`min-w-0 truncate ${isEmpty ? 'text-muted' : ''}`}>
             {name}
           </span>
-          {note !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted text-sm">{note}</span>}
+          {note !== undefined && <span className="min-w-0 cut-first truncate text-muted text-sm">{note}</span>}
         </>
       }
     >
