@@ -19,7 +19,7 @@ import type { OtherClasses } from './lost-classes.ts'
 
 /** One line on a wide page, two on a narrow one. */
 export const ROW_CLASSES =
-  'grid grid-cols-[28px_minmax(0,4fr)_minmax(0,4fr)_minmax(0,6fr)_minmax(0,6fr)_28px] items-center gap-x-1 ' +
+  'grid grid-cols-[28px_minmax(0,4fr)_minmax(140px,4fr)_minmax(0,6fr)_minmax(0,6fr)_28px] items-center gap-x-1 ' +
   '@max-[672px]/page:grid-cols-[28px_minmax(0,1fr)_minmax(0,1fr)_28px]'
 
 /** What the cells of a row open. All rows share it. */
