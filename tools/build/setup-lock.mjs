@@ -64,8 +64,8 @@ function holderOf(lock) {
 }
 
 function isRunning(holder) {
-  // Process ids come back, in containers soon.
-  if (holder === process.pid) return false
+  // Process ids come back, in containers soon. A power cut leaves the file empty, which reads as 0.
+  if (holder === process.pid || holder === 0) return false
   try {
     process.kill(holder, 0)
     return true

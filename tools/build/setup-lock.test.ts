@@ -18,6 +18,7 @@ const WORKER = `
 test.each([
   ['a free lock', undefined],
   ['a lock that a killed process has left behind', '999999999'],
+  ['a lock that a power cut has emptied', ''],
 ])('of several processes one at a time gets %s', async (_, holder) => {
   const folder = mkdtempSync(join(tmpdir(), 'varn-lock-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
