@@ -162,6 +162,18 @@ test('whoever follows the advice on a renamed type keeps all its ids', () => {
   expect(Result.unwrap(reconcile(ware, { ...recorded, random })).ledger.random).toEqual(random)
 })
 
+test('thousands of rows of a renamed type do not hide what to do', () => {
+  const rows = Array.from({ length: 1000 }, (_, index) => `row${index}`)
+  const { ledger } = Result.unwrap(reconcile({ types: { Item: [['name'], rows] } }, EMPTY, { writeLedger: true }))
+  const refused = reconcile({ types: { Ware: [['name'], rows] } }, ledger)
+  expect(refused).toMatchObject({
+    error: {
+      detail: { length: 1002 },
+      message: expect.stringMatching(/\n {2}and 802 more, .*\nIf Item is called Ware now/),
+    },
+  })
+})
+
 test('nothing is taken for a rename where two types went and two came', () => {
   const ledger = Result.unwrap(
     reconcile({ types: { A: [['x'], []], B: [['x'], []] } }, EMPTY, { writeLedger: true }),

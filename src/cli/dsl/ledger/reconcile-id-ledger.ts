@@ -47,6 +47,9 @@ export type ReconciledLedger = {
   readonly added: ReadonlyMap<string, string>
 }
 
+/** A renamed type can have thousands of rows, and one line of advice serves them all. */
+const MAX_LINES = 200
+
 /**
  * Which id each thing of a script gets. Records the ids of new things, if that was asked for, and changes no other. What
  * the project has already keeps its id there.
@@ -160,7 +163,8 @@ export function reconcileIdLedger({
   const hasNew = newRandom.length + newOverrides.length > 0
   const message = [
     `${ledgerPath} does not match the package ${entryPath} builds:`,
-    ...problems.map((line) => `  ${line}`),
+    ...problems.slice(0, MAX_LINES).map((line) => `  ${line}`),
+    ...(problems.length > MAX_LINES ? [`  and ${problems.length - MAX_LINES} more, which --json lists`] : []),
     ...(!writeLedger && hasNew ? [writeLedgerHint(renames.size > 0)] : []),
     ...renameLines({ renames: likely, ledger, hasIdsInProject: newOverrides.length > 0 }),
     ...(isNewLedger
