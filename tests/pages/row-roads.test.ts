@@ -54,7 +54,7 @@ describe.skipIf(!canOpenPages())('whole roads through the rows', () => {
     const { page } = await showTable(project)
     await page.getByRole('gridcell', { name: '2' }).click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Keep this version' }).click()
-    await expect.poll(() => tableOf(page)).toEqual(['own 9', 'lamp 2'])
+    await expect.poll(() => tableOf(page)).toEqual(['lamp 2', 'own 9'])
     await press(page, 'Control+z')
     await expect.poll(() => tableOf(page)).toHaveLength(3)
   })
