@@ -36,7 +36,8 @@ type WithLockRelease = { readonly lockReleaseFailure?: LockReleaseFailure }
 /**
  * Keeps all other windows and commands out of a folder. Acquire it, then do the work in one call of `hold` or
  * `runThenRelease`. A lock file that was left behind is not removed here, as only a person can know what its program has
- * left in the folder. But a load leaves nothing, and whoever generates code completes what an earlier run has begun.
+ * left in the folder. But a load leaves nothing, whoever generates code completes what an earlier run has begun, and a
+ * blank file holds the folder for nobody.
  */
 export type FolderLock = {
   readonly lockFile: string

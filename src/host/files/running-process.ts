@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { errorCode } from './error-code.ts'
 
-/** Names the computer's start, in containers too. Only Linux has such a name. */
+/** Names the computer's start, also for those in containers. Only Linux has such a name. */
 export const COMPUTER_START = computerStart()
 
 type ProcessTrace = {
