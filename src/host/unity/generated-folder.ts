@@ -10,6 +10,7 @@ import { fileNameKey } from '#core/values/names/file-name.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { unlessGone } from '#host/files/file-failure-kind.ts'
 import { statusOf, typeOfEntry } from '#host/files/guarded-file.ts'
+import { isBlank } from '#host/files/regular-file.ts'
 import { STAGING_FOLDER, stagedMetas } from './staging-folder.ts'
 
 type EntryKind = 'file' | 'folder' | 'other'
@@ -122,5 +123,13 @@ function unlessHuge<T>(read: () => T): T | undefined {
 /** Whether a file of people stands at a path now, or what stands beside one. */
 export function isMadeByPeople(root: string, path: string): boolean {
   const guid = guidInMeta(readMeta(root, path) ?? '')
-  return guid === undefined ? statusOf(join(root, path)) !== undefined : !isGeneratedGuid(guid)
+  if (guid !== undefined) return !isGeneratedGuid(guid)
+  return statusOf(join(root, path)) !== undefined && !isBlankFile(root, path)
+}
+
+/** A power cut blanks a generated file and what stands beside it. Nobody loses anything with such a file. */
+export function isBlankFile(root: string, path: string): boolean {
+  if (!statusOf(join(root, path))?.isFile()) return false
+  const bytes = unlessHuge(() => readFileSync(join(root, path)))
+  return bytes !== undefined && isBlank(bytes)
 }

@@ -257,6 +257,22 @@ test('files that have lost what stands beside them are taken over while nobody h
   expect(guidInMeta(metaOf('social/Guild.cs'))).toBe(guidOf('guild'))
 })
 
+test.each(['', '\0\0'])(
+  'files of which a power cut has left %j are generated again, with their GUIDs',
+  async (nothing) => {
+    await update({ 'social/Guild.cs': GUILD, 'social/Clan.cs': { of: 'clan', text: 'class Clan' } })
+    const before = allFiles()
+    for (const name of ['Guild.cs', 'Guild.cs.meta', 'Clan.cs.meta']) write(`social/${name}`, nothing)
+    rmSync(join(root, GENERATED, 'social/Clan.cs'))
+    expect(
+      await update({ 'social/Guild.cs': GUILD, 'social/Clan.cs': { of: 'clan', text: 'class Clan' } }),
+    ).toMatchObject({
+      removed: [],
+    })
+    expect(allFiles()).toEqual(before)
+  },
+)
+
 test('a merge conflict beside a file is solved by generating again', async () => {
   await update({ 'social/Guild.cs': GUILD })
   const meta = metaOf('social/Guild.cs')

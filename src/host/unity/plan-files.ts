@@ -9,7 +9,14 @@ import { fileNameKey } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
-import { type GeneratedFolder, hashOfFile, readGenerated, readGeneratedFolder, readMeta } from './generated-folder.ts'
+import {
+  type GeneratedFolder,
+  hashOfFile,
+  isBlankFile,
+  readGenerated,
+  readGeneratedFolder,
+  readMeta,
+} from './generated-folder.ts'
 import { findMovedFiles } from './moved-files.ts'
 import { withPresentGuids } from './present-guids.ts'
 import { type RemovedFile, type RenewedMeta, sceneUses } from './script-references.ts'
@@ -252,9 +259,10 @@ function obstacleAt(
     if ((entries.get(spelled) ?? 'file') !== 'file') return spelled
     if (spelled !== one && !left.has(withoutMeta(spelled))) return spelled
   }
-  if (isGeneratedGuid(guids.get(path) ?? '')) return undefined
+  if (isGeneratedGuid(guids.get(path) ?? '') || (!guids.has(path) && isBlankFile(root, path))) return undefined
   if (entries.has(path)) return hashOfFile(join(root, path)) === file.hash ? undefined : path
-  return entries.has(path + META_ENDING) ? path + META_ENDING : undefined
+  const meta = path + META_ENDING
+  return entries.has(meta) && !isBlankFile(root, meta) ? meta : undefined
 }
 
 function changesOf(folder: GeneratedFolder, placed: Placed, left: ReadonlySet<string>): readonly PlannedFile[] {
