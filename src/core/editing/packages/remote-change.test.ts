@@ -210,6 +210,29 @@ test('an update takes a newer version and lets go what only the old one needed',
   expect(current).toMatchObject({ value: { data: { kind: 'alreadyCurrent', version: '1.0.0' }, diagnostics: [] } })
 })
 
+test('an update takes what a branch holds now, though its version is the same', async () => {
+  const project = buildProject({ game: { on: ['shop'] }, shop: { from: 'github' } })
+  const published = publishing({ shop: { from: 'github' } })
+  const updateTo = (commitSha: string) => {
+    const registry: PackageRegistry = {
+      ...published,
+      resolveDeclared: async (declared) =>
+        Result.map(await published.resolveDeclared(declared), (found) => ({ ...found, commitSha })),
+    }
+    const lockEntries = pinsOf(project)
+    return changeRemotePackage({
+      kind: 'update',
+      project,
+      registry,
+      lockEntries,
+      targetPackageId: game,
+      packageId: shop,
+    })
+  }
+  expect(await updateTo('c-1.0.0')).toMatchObject({ value: { data: { kind: 'alreadyCurrent' } } })
+  expect(await updateTo('c-later')).toMatchObject({ value: { data: { kind: 'updated', previousVersion: '1.0.0' } } })
+})
+
 test('another range brings the newest version in it', async () => {
   const registry = publishing(released('1.0.0'), released('0.9.0'))
   const request = { project: installed, registry, lockEntries: pinsOf(installed), targetPackageId: game }

@@ -119,14 +119,15 @@ test('a project that is open keeps the packages that its folder does not pin, wi
   expect(servers.requests).toHaveLength(asked)
 })
 
-test('a package that is no longer what the project pins stays out', async () => {
+test.each([
+  ['address', /"tarballUrl": "[^"]*"/, '"tarballUrl": "https://evil.test/x"', 'https://evil.test/x'],
+  ['content', /"integrity": "[^"]*"/, `"integrity": "sha512-${'A'.repeat(86)}=="`, 'Integrity checksum failed'],
+])('a package whose %s is no longer what the project pins stays out', async (_, pinned, other, told) => {
   await openAndSave()
   rmSync(join(folder, 'cache'), { recursive: true })
   const lock = filesIn(id)['project-lock.json'] ?? ''
-  writeFilesIn(id, {
-    'project-lock.json': lock.replace(/"tarballUrl": "[^"]*"/, '"tarballUrl": "https://evil.test/x"'),
-  })
+  writeFilesIn(id, { 'project-lock.json': lock.replace(pinned, other) })
   const { diagnostics } = await open()
-  expect(diagnostics).toMatchObject([{ message: expect.stringContaining('https://evil.test/x') }])
+  expect(diagnostics).toMatchObject([{ message: expect.stringContaining(told) }])
   expect(servers.requests.filter((request) => request.includes('evil'))).toEqual([])
 })

@@ -167,3 +167,36 @@ test('a feature that is there is only declared by the next package that wants it
   expect(packageIds()).toEqual(['game', 'events', 'items'])
   expect([dependenciesOf('game'), dependenciesOf('events')]).toEqual([['items'], ['items']])
 })
+
+test('features from the registry are pinned, also those that another one needs', async () => {
+  const fromRegistry = (id: string, dependsOn: readonly string[]) => ({
+    ...feature(id, dependsOn),
+    install: { kind: 'npm', packageName: id },
+  })
+  const document = { features: [fromRegistry('gacha', ['items']), fromRegistry('items', [])] }
+  const { features } = Result.unwrap(FeatureCatalog.parseDocument(document, '1'))
+  const published = snapshotsOf({ gacha: { on: ['items'], from: 'npm' }, items: { from: 'npm' } })
+  host.answer({
+    registryResolveVersion: ({ source }) => ({
+      kind: 'success',
+      versionInfo: { resolutionId: source.kind === 'npm' ? source.packageName : '', version: '1.0.0' },
+    }),
+    registryFetchPackage: ({ resolutionId: id }) => {
+      const pin = {
+        packageId: id,
+        version: '1.0.0',
+        integrity: 'sha512-x',
+        packageName: id,
+        tarballUrl: `https://r/${id}`,
+      }
+      const found = published.find((pkg) => pkg.id === id)
+      if (found === undefined) throw new Error(`${id} was never published`)
+      const source = { kind: 'npm', packageName: id } as const
+      return { kind: 'fetched', package: { ...found, source }, lockEntry: { sourceKind: 'npm', ...pin }, warnings: [] }
+    },
+  })
+  expect(await addFeature({ features, featureId: PackageId.trusted('gacha'), target: game }, {})).toMatchObject({
+    kind: 'success',
+  })
+  expect(activeTab()?.lockEntries.map(({ packageId }) => packageId)).toEqual(['items', 'gacha'])
+})
