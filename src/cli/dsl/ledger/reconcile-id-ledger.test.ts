@@ -247,6 +247,12 @@ test('without a ledger nothing is renamed, because only the project knows its id
   })
 })
 
+test('what only the project knows is settled before anything else in the ledger passes for gone', () => {
+  const ledger = { ...EMPTY, deterministicOverrides: new Map([['ui:Item:definition', 'ui_item']]) }
+  const outcome = reconcile({ types: { Ware: [['name'], ['sword']] } }, ledger, { projectIds: recorded.random })
+  expect(outcome).toMatchObject({ error: { detail: [expect.stringMatching(/^the project has type:Item/)] } })
+})
+
 test.each<[string, Names, Partial<IdLedger>, readonly string[]]>([
   [
     'a row that was renamed when another one came',
