@@ -14,7 +14,10 @@ export function NothingFits({ editing: { rows } }: { editing: PlayerEditing }) {
     <p className="py-1 text-muted" data-testid="nothing-fits">
       {t('pages:userDataResourceEditor.nothingFits', { type })}{' '}
       {mountPath.kind === 'local' && (
-        <Link to={AppRoutes.domainTypeUrl(pkg.id, mountPath.typeId)} className="rounded-sm text-accent-hover underline">
+        <Link
+          to={AppRoutes.domainTypeUrl(pkg.id, mountPath.typeId)}
+          className="rounded-sm text-accent-hover underline hover:decoration-2"
+        >
           {t('pages:userDataResourceEditor.openType', { type })}
         </Link>
       )}
