@@ -135,6 +135,7 @@ async function planBuild(
     built,
     ledger,
     isNewLedger: text === undefined,
+    packageInProject: former?.id,
     projectIdsBy: (names) =>
       former === undefined
         ? new Map()

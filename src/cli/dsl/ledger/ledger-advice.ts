@@ -77,13 +77,15 @@ type Renames = {
   readonly ledger: IdLedger
   /** The package has ids in the project that no ledger records. */
   readonly hasIdsInProject: boolean
+  /** What the project calls the package, if it has it. */
+  readonly packageInProject: string | undefined
 }
 
 /**
  * What a type, a list or the package is called stands in the tokens of all that belongs to it. Lists come before their
  * types, after which they would no longer be found.
  */
-export function renameLines({ renames, ledger, hasIdsInProject }: Renames): readonly string[] {
+export function renameLines({ renames, ledger, hasIdsInProject, packageInProject }: Renames): readonly string[] {
   const outer = new Set(Array.from(renames.keys(), (token) => outerTokenOfText(token)))
   const next = hasIdsInProject ? ' Then --write-ledger records those of its resources and UI components.' : ''
   const lines = Array.from(renames).flatMap(([stale, missing]) => {
@@ -102,7 +104,7 @@ export function renameLines({ renames, ledger, hasIdsInProject }: Renames): read
         `as a whole word. That moves all its ids in the file at once.${next}`,
     ]
   })
-  return [...lines.toReversed(), ...packageRenameLines(renames, hasIdsInProject)]
+  return [...lines.toReversed(), ...packageRenameLines(renames, packageInProject)]
 }
 
 const outerTokenOfText = (token: string): string | undefined => {
@@ -110,7 +112,10 @@ const outerTokenOfText = (token: string): string | undefined => {
   return parsed && outerTokenOf(parsed)
 }
 
-function packageRenameLines(renames: ReadonlyMap<string, string>, hasIdsInProject: boolean): readonly string[] {
+function packageRenameLines(
+  renames: ReadonlyMap<string, string>,
+  packageInProject: string | undefined,
+): readonly string[] {
   const packageOf = (token: string): string => /^row:\["([^"]+)",/.exec(token)?.[1] ?? ''
   const ids = new Map(
     Array.from(renames, ([stale, missing]) => [packageOf(stale), packageOf(missing)] as const).filter(
@@ -119,13 +124,16 @@ function packageRenameLines(renames: ReadonlyMap<string, string>, hasIdsInProjec
   )
   const inFile = (id: string): string => JSON.stringify(`row:[${JSON.stringify(id)},`).slice(1, -1)
   return Array.from(ids, ([from, to]) => {
-    const others = hasIdsInProject
-      ? 'Then --write-ledger records those of its resources and UI components'
-      : `Those of its resources and UI components are lost unless the project still has ${from}: if it had any, bring ` +
-        'back that folder first'
+    const others = 'its resources and UI components'
+    const follow =
+      packageInProject === from ? ' Change its ID in the window as well, so that other packages follow.' : ''
+    const next =
+      packageInProject === undefined
+        ? `Those of ${others} are lost unless the project has ${from}: if it had any, bring back that folder first.`
+        : `Then --write-ledger records those of ${others}.`
     return (
       `If the package ${from} is called ${to} now, replace ${inFile(from)} by ${inFile(to)} in the whole file. That ` +
-      `keeps the ids of all its rows. ${others}.`
+      `keeps the ids of all its rows.${follow} ${next}`
     )
   })
 }
