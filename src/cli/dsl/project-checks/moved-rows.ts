@@ -25,7 +25,7 @@ export const movedRowWarnings = (built: Package, project: Project, catalog: Cata
     if (moved.length === 0) return []
     const name = requirePackage(project, type.packageId).pkg.domainTypes.getLocalById(type.domainTypeId)?.name
     return [
-      `The rows of ${name} are sent in the order in which they were first built, not in that of the script: ` +
+      `The rows of ${name} are sent in the places that they got when they were first built, not as the script has them: ` +
         `${joinMessages(moved)}. To change their order, give ${name} a number and "sort" by it`,
     ]
   })
