@@ -43,7 +43,8 @@ export function createTrialReading(
         if (!(await worker.next(LOADING_MS))) throw new Error('The worker that reads C# did not start')
         const limitMs = Math.max(READING_MS, READING_PER_LOADING * (now() - loadingFrom))
         let read = 0
-        for (let isRead = true; isRead && read < left.length; ) {
+        let isRead = true
+        while (isRead && read < left.length) {
           const from = now()
           isRead = await worker.next(limitMs)
           // A text that was read has taken no longer, though the computer may have slept meanwhile.

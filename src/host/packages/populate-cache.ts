@@ -53,9 +53,8 @@ export async function populateRemotePackageCache<T>(
     const inspected = inspectCacheEntry(cacheRoot, entryPath, markedReleaseOf(artifact))
     if (inspected.kind === 'failure') return registryFailure(inspected.error)
     const inspection = inspected.value
-    const present = inspection.kind === 'reusable' ? inspection.cache : undefined
-    if (inspection.kind === 'reusable' && (await isWhole(inspection)))
-      return Result.success(await read(inspection.cache))
+    const present = inspection.kind === 'reusable' ? inspection : undefined
+    if (present !== undefined && (await isWhole(present))) return Result.success(await read(present.cache))
 
     assertAuthorized()
     const staging = await onDisk(cacheRoot, () => makeStagingFolder(cacheRoot))
@@ -63,10 +62,10 @@ export async function populateRemotePackageCache<T>(
     const stagingDir = staging.value
     try {
       const staleMarker = inspection.kind === 'replaceable' ? inspection.staleMarker : undefined
-      const damagedDir = present?.packageCacheDir
+      const damagedDir = present?.cache.packageCacheDir
       const cache = await download(population, { entryPath, stagingDir, staleMarker, damagedDir, assertAuthorized })
       // What is needed of a damaged package may be there.
-      if (cache.kind === 'failure') return present === undefined ? cache : Result.success(await read(present))
+      if (cache.kind === 'failure') return present === undefined ? cache : Result.success(await read(present.cache))
       return Result.success(await read(cache.value))
     } finally {
       await rm(stagingDir, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
