@@ -53,6 +53,16 @@ test('packages that replace or read a property by its name follow a script that 
   ])
 })
 
+test('what other packages change in a row follows a script that gives the row another id', () => {
+  // Both have the key "row_old_gold".
+  const goodsWith = (row: string): ShortPackage => ({ ...goods, on: [], rows: { Item: { [row]: { price: 1 } } } })
+  const game: ShortPackage = { on: ['goods'], changes: { 'goods.Item': { 'old.gold': { price: 3 } } } }
+  const before = buildProject({ goods: goodsWith('old.gold'), game })
+  const put = Result.unwrap(putBuiltPackage(before, built(goodsWith('old_gold'))))
+  const changed = put.getPackage(PackageId.trusted('game'))?.overlayInstances.toArray()
+  expect(changed?.map(({ sourceInstanceId }) => sourceInstanceId)).toEqual(['old_gold'])
+})
+
 test.each<[string, ShortPackage, object]>([
   ['closes a circle', { on: ['game'] }, { kind: 'dependencyCycle' }],
   [

@@ -1,4 +1,5 @@
 import { withPropertiesThatCanFollow } from '#core/editing/domain-type/commands/follow-property-names.ts'
+import { withRowIdsOf } from '#core/editing/journal/disk-row-ids.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
@@ -21,8 +22,8 @@ export type BuiltPackageRefusal =
 
 /**
  * Puts a package that a script has built into the project, in the place of the one with its id. That one keeps its name,
- * because its stack has it too. Names of its properties are followed by the packages that build on it. A package that
- * says nothing new gives back the same project.
+ * because its stack has it too. Names of its properties and ids of its rows are followed by the packages that build on
+ * it. A package that says nothing new gives back the same project.
  */
 export function putBuiltPackage(project: Project, built: Package): Result<Project, BuiltPackageRefusal> {
   const present = project.getPackage(built.id)
@@ -49,7 +50,11 @@ function replaced(project: Project, present: Package, built: Package): Result<Pr
   )
   if (named.kind === 'failure') return Result.failure(toApplicationError(named.error))
   if (storedTextOf(present) === storedTextOf(named.value)) return Result.success(project)
-  const edited = Result.mapError(updateProjectPackage(project, built.id, named.value), toApplicationError)
+  const put = (into: Project) => Result.mapError(updateProjectPackage(into, built.id, named.value), toApplicationError)
+  const edited = Result.flatMap(put(project), (after) => {
+    const followed = withRowIdsOf(after, project)
+    return followed === project ? Result.success(after) : put(followed)
+  })
   return Result.map(edited, (after) => withPropertiesThatCanFollow({ before: project, after }))
 }
 
