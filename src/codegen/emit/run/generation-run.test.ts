@@ -94,7 +94,10 @@ test('types that need the same class are refused where they are declared; copies
   expect(generate({ ...HERO, other })).toMatchObject({
     error: {
       packageFailures: [
-        { packageId: 'game', error: { code: 'codegen.fileCollision', context: { fileName: 'Hero.cs' } } },
+        {
+          packageId: 'game',
+          error: { code: 'codegen.fileCollision', context: { fileName: 'Hero.cs', packageNames: ['game', 'other'] } },
+        },
         { packageId: 'other', error: { code: 'codegen.fileCollision' } },
       ],
     },

@@ -36,8 +36,9 @@ export type RefusalFacts = {
   readonly 'codegen.reservedName': { readonly word: string }
   readonly 'codegen.fileCollision': {
     readonly fileName: string
-    /** What has its name from more than a type. */
-    readonly of?: 'list' | 'template' | undefined
+    /** What has its name from more than a type, or types of several packages. */
+    readonly of?: 'list' | 'template' | 'packages' | undefined
+    readonly packageNames?: readonly string[] | undefined
   }
   /** A fault of the generator itself. */
   readonly 'codegen.failedUnexpectedly': {

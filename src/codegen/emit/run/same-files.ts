@@ -68,17 +68,16 @@ const distinctSubjects = (written: readonly Written[]): readonly ProblemSubject[
   ProblemSubject.distinct(written.map(({ output, file }) => subjectOfFile(output.packageId, file.owner)))
 
 /** Each package can end it. */
-const collisionOf = (
+function collisionOf(
   written: readonly [Written, ...Written[]],
   subjects: readonly ProblemSubject[],
   nameOf: (packageId: PackageId) => string,
-): readonly PackageGenerationFailure[] =>
-  Array.from(new Set(subjects.map(({ packageId }) => packageId)), (packageId) => ({
-    packageId,
-    packageName: nameOf(packageId),
-    error: generationRefusal('codegen.fileCollision', {
-      fileName: written[0].file.fileName,
-      of: renamedOwner(written.map(({ file }) => file.owner)),
-    }),
-    subjects,
-  }))
+): readonly PackageGenerationFailure[] {
+  const packageIds = [...new Set(subjects.map(({ packageId }) => packageId))]
+  const error = generationRefusal('codegen.fileCollision', {
+    fileName: written[0].file.fileName,
+    of: renamedOwner(written.map(({ file }) => file.owner)) ?? (packageIds.length > 1 ? 'packages' : undefined),
+    packageNames: packageIds.map(nameOf),
+  })
+  return packageIds.map((packageId) => ({ packageId, packageName: nameOf(packageId), error, subjects }))
+}

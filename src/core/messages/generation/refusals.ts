@@ -95,7 +95,7 @@ export const GENERATION_REFUSALS: RefusalTable<'codegen'> = {
     (error) => COLLISIONS[String(memberOf(error, 'of'))] ?? 'renameOne',
     (error) => ({
       ...(memberOf(error, 'of') !== undefined && { context: String(memberOf(error, 'of')) }),
-      ...carried(FILE)(error),
+      ...carried(FILE, { packages: 'packageNames' })(error),
     }),
   ],
   'codegen.failedUnexpectedly': ['tellProgrammers', carried('message')],

@@ -46,7 +46,7 @@ export function UsageTab({ rowType, environmentFile, ...header }: UsageTabProps)
           )}
         </div>
         {snippets.length > 0 && namespace !== undefined && (
-          <p data-testid="simple-usage-scripts" className="select-text">
+          <p data-testid="simple-usage-scripts" className="max-w-160 select-text">
             {t('pages:simple.usage.scripts', { line: `using ${namespace};`, file: GUIDE })}
           </p>
         )}
