@@ -41,7 +41,11 @@ const LOCALIZED_TEXTS: WordingTable<'findings:localizedText', LocalizedTextIssue
   invalidLocale: ['removeText', ({ locale }) => ({ language: locale })],
   duplicateLocale: ['removeText', ({ locale }) => ({ language: locale })],
   textNotString: ['enterOtherValue', ({ locale }) => ({ language: locale })],
-  emptyText: ['enterText', ({ locale }) => ({ language: locale })],
+  emptyText: [
+    'enterText',
+    ({ locale, alsoIn }) =>
+      alsoIn === undefined ? { language: locale } : { context: 'several', languages: [locale, ...alsoIn] },
+  ],
 }
 
 export const wordLocalizedText = wordedBy(

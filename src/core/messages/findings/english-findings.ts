@@ -28,6 +28,7 @@ const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
   correctProperty: 'Correct the property in the file of its type.',
   deleteChanges: 'Delete the files of these changes in the folder "instances/overlay" of the package.',
   enterText: 'Enter the text for "{{language}}", or remove it.',
+  enterText_several: 'Enter them, or remove them.',
   fillFromProperty:
     'In the file "resource.json" of the resource, bind the field to the property "{{property}}" of its rows. Give it a ' +
     'fixed value only if all rows share it.',

@@ -1,3 +1,5 @@
+import { classifyLocalCompositeKeyMember } from '#core/model/domain-types/identity/composite-key-members.ts'
+import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type {
@@ -144,6 +146,18 @@ export function dropConsequences(errors: readonly GradedCellError[]): readonly G
     }),
   )
   return dropped.size === 0 ? errors : errors.filter((error) => !dropped.has(error))
+}
+
+/** Without values that a key lacks in properties of which no id can be made: the type is told of these. */
+export function dropValuesOfUnfitMembers(
+  errors: readonly GradedCellError[],
+  properties: EffectiveProperties,
+): readonly GradedCellError[] {
+  const isOfUnfitMember = ({ cause, propertyId }: GradedCellError): boolean => {
+    const property = isKeyCause(cause) ? properties.byId.get(propertyId) : undefined
+    return property !== undefined && classifyLocalCompositeKeyMember(property).causes.length > 0
+  }
+  return errors.some(isOfUnfitMember) ? errors.filter((error) => !isOfUnfitMember(error)) : errors
 }
 
 /**

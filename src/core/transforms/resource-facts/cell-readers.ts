@@ -1,5 +1,4 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { classifyLocalCompositeKeyMember } from '#core/model/domain-types/identity/composite-key-members.ts'
 import {
   type EffectiveProperties,
   elementSchemaOf,
@@ -43,8 +42,6 @@ export type CellReader = {
   readonly isOnlyCalculated: boolean
   /** The type of the property is at fault, and no value can mend that: it lacks its choices, or fits no field. */
   readonly hasFaultyType: boolean
-  /** The key of the type names the property, of which no id can be made, whatever the rows hold. */
-  readonly isUnfitForKey: boolean
 }
 
 /** A cell, or a place inside it. */
@@ -54,7 +51,6 @@ const readBy = (reader: ReadBy): CellReader => ({
   readBy: reader,
   isOnlyCalculated: false,
   hasFaultyType: false,
-  isUnfitForKey: false,
 })
 
 const UNREAD = readBy('none')
@@ -84,9 +80,7 @@ export function cellReaderOf(rows: WrittenRows): (cell: ReadCell) => CellReader 
     const place = placeOf(cell, resolved, isInKey ? undefined : sentRowOf({ project, pkg, type }, cell))
     if (place === undefined) return UNREAD
     return cachedCompute(readers, textOf(place), () => {
-      const isUnfitForKey =
-        isInKey === true && classifyLocalCompositeKeyMember(place.siblings.byId.get(place.propertyId)).causes.length > 0
-      const reader = { ...readerAt({ project, catalog, pkg, type }, place), isUnfitForKey }
+      const reader = readerAt({ project, catalog, pkg, type }, place)
       return hasFaultyType({ project, catalog, pkg, type }, place) ? { ...reader, hasFaultyType: true } : reader
     })
   }

@@ -87,12 +87,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   duplicateElementKey: 'reader',
 }
 
-const isOfKeyValue = ({ kind }: InstanceCellCause): boolean =>
-  kind === 'compositeKeyValueInvalid' || kind === 'electedCompositeKeyValueInvalid'
-
 function tierOf(cause: InstanceCellCause, { ofCell, isHidden }: Readers): ValidationTier {
-  // The key is told of the property, which no value would help.
-  if (isOfKeyValue(cause) && ofCell().isUnfitForKey) return 'notice'
   const weight = weightOf(cause)
   switch (weight) {
     case 'elsewhere':

@@ -5,7 +5,12 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
-import { dropConsequences, dropIdsOfFaultyKeys, dropRedundantKeyCauses } from '#core/rows/checks/redundant-causes.ts'
+import {
+  dropConsequences,
+  dropIdsOfFaultyKeys,
+  dropRedundantKeyCauses,
+  dropValuesOfUnfitMembers,
+} from '#core/rows/checks/redundant-causes.ts'
 import type { RowRecordOutcome } from '#core/rows/composition/overlay-evaluation.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { RowComposition } from '#core/rows/composition/row-composition.ts'
@@ -92,7 +97,8 @@ function judgementOf(written: WrittenRows): Judgement | RowsValidation {
       const records = [...authored, ...changesInEffect(judged, changes)]
       const ofRecords = yield* errorsOfRecords(judged, records, { references, ids, assets })
       const found = dropConsequences(dropRedundantKeyCauses([...ofRecords, ...errorsInRowsOfOthers(judged)]))
-      const errors = dropIdsOfFaultyKeys(found, resolved.identity.compositeKey ?? [])
+      const ofRows = dropValuesOfUnfitMembers(found, resolved.effectiveProperties)
+      const errors = dropIdsOfFaultyKeys(ofRows, resolved.identity.compositeKey ?? [])
       return errors.length === 0 ? SOUND : { errors }
     },
   }

@@ -34,7 +34,13 @@ import { type CheckedPackage, type Fault, Finding, NO_FAULTS, type PackageCheck 
 import { hiddenRowFaults } from './hidden-rows.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
-import { withoutAmbiguousRefs, withoutRefusedCells, withoutRepeatedHints, withoutSampled } from './untold-faults.ts'
+import {
+  withoutAmbiguousRefs,
+  withoutRefusedCells,
+  withoutRepeatedHints,
+  withoutSampled,
+  withoutToldRefusals,
+} from './untold-faults.ts'
 import { PackageValidationCounts } from './validation-counts.ts'
 
 /** All that is wrong in one package. What an edit leaves alone is the same object after it, down to the single list. */
@@ -140,7 +146,7 @@ export const withMoreFaults = (
         for (const [subject, added] of cachedCompute(faultsBySubject, faults, bySubject)) {
           const list = lists.get(subject) ?? NO_FINDINGS
           const joined = cachedComputeWeakPair(listsWithMore, list, added, () =>
-            heaviestFirst([...withoutRepeatedHints(list, added), ...added.map(Finding.of)]),
+            heaviestFirst([...withoutRepeatedHints(list, added), ...withoutToldRefusals(added, list).map(Finding.of)]),
           )
           lists.set(subject, joined)
         }

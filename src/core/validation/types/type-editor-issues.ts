@@ -1,4 +1,5 @@
 import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
+import { lacksPlaceForKey } from '#core/validation/deployment/built-fault.ts'
 import type { Fault, Finding } from '#core/validation/packages/findings.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
@@ -90,11 +91,15 @@ function partOf({ family, source }: Finding): TypeEditorPart {
     case 'cell':
       return 'rows'
     case 'generation':
-      return source.inside === undefined ? 'source' : 'properties'
+      if (source.inside !== undefined) return 'properties'
+      return source.error?.kind === 'validationError' && source.error.code === 'codegen.compositeKeyMemberUnresolvable'
+        ? 'identity'
+        : 'source'
     // What only a deployment finds in a type has no control of its own.
     case 'package':
       return 'source'
     case 'deployment':
+      if (lacksPlaceForKey(source.cause)) return 'identity'
       return source.rowPlaces.length > 0 ? 'rows' : 'source'
     case 'actionTransform':
     case 'masterData':

@@ -17,6 +17,7 @@ test.each([
   ['two spellings of one locale', { 'en-us': 'a', 'en-US': 'b' }, { kind: 'duplicateLocale', locale: 'en-US' }],
   ['a number as text', { 'en-us': 1 }, { kind: 'textNotString', locale: 'en-us', actualType: 'number' }],
   ['a text of spaces', { ja: '   ' }, { kind: 'emptyText', locale: 'ja' }],
+  ['two empty texts', { en: '', ja: '剣', ko: '' }, { kind: 'emptyText', locale: 'en', alsoIn: ['ko'] }],
 ])('%s is no localized text', (_, value, error) => {
   expect(LocalizedStringValue.parse(value)).toEqual({ kind: 'failure', error })
 })

@@ -14,7 +14,7 @@ export type LocalizedTextIssue =
   | { readonly kind: 'invalidLocale'; readonly locale: string }
   | { readonly kind: 'duplicateLocale'; readonly locale: string }
   | { readonly kind: 'textNotString'; readonly locale: string; readonly actualType: JsonValueTypeName }
-  | { readonly kind: 'emptyText'; readonly locale: string }
+  | { readonly kind: 'emptyText'; readonly locale: string; readonly alsoIn?: readonly string[] }
 
 export const LocalizedStringValue = {
   /** Reads the stored form, an object from locale tag to text. */
@@ -23,6 +23,7 @@ export const LocalizedStringValue = {
       return Result.failure({ kind: 'notLocalizedText', actualType: jsonValueTypeName(value) })
     }
     const texts = new Map<string, string>()
+    const empty: string[] = []
     for (const [tag, text] of Object.entries(value)) {
       const locale = canonicalizeLocale(tag)
       if (locale === undefined) return Result.failure({ kind: 'invalidLocale', locale: tag })
@@ -30,8 +31,12 @@ export const LocalizedStringValue = {
       if (typeof text !== 'string') {
         return Result.failure({ kind: 'textNotString', locale: tag, actualType: jsonValueTypeName(text) })
       }
-      if (text.trim() === '') return Result.failure({ kind: 'emptyText', locale: tag })
       texts.set(locale, text)
+      if (text.trim() === '') empty.push(tag)
+    }
+    const [first, ...alsoIn] = empty
+    if (first !== undefined) {
+      return Result.failure({ kind: 'emptyText', locale: first, ...(alsoIn.length > 0 && { alsoIn }) })
     }
     const entries = Array.from(texts, ([locale, text]) => ({ locale, text }))
     return Result.success(entries.sort((a, b) => compareIdentifierOrdinal(a.locale, b.locale)))
