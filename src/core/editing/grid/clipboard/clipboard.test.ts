@@ -324,7 +324,7 @@ describe('the titles of a pasted table', () => {
 
   test.each([undefined, ...LANGUAGES])('are understood as the table shows them, with labels in %s', (shownIn) => {
     const shown = gridColumnsOf(sale, shownIn)
-    const titles = shown.map((column) => column.titles?.[0] ?? column.name)
+    const titles = shown.map((column) => column.titles?.[0]?.text ?? column.name)
     const cells = parseTSV(`${titles.join('\t')}\n${LINE}`)
     expect(followPastedTitles({ cells, columns: shown, startCol: 0 }).columns).toEqual(shown)
     for (const [index, title] of titles.entries()) {
@@ -344,6 +344,18 @@ describe('the titles of a pasted table', () => {
       startCol: 0,
     })
     expect(followed.map(({ name }) => name)).toEqual(names)
+  })
+
+  test.each([
+    ['ID\t値段\t値段\t名前', 'en', 'ja'],
+    ['ID\tPrice\tItem\tTitle', 'en', 'en'],
+    ['ID\tcost\tprice\ttitle', 'en', undefined],
+    // These two are called so in each language.
+    ['ID\tuntil (UTC)', 'ko', 'ko'],
+  ] as const)('say in which language the texts below them are: %s', (titles, shownIn, expected) => {
+    const cells = parseTSV(`${titles}\nfair\t5\thorn\tFair`)
+    const { language } = followPastedTitles({ cells, columns: gridColumnsOf(sale, shownIn), startCol: 0 })
+    expect(language).toBe(expected)
   })
 
   test('leave out columns that the type lacks, and no value goes elsewhere', () => {

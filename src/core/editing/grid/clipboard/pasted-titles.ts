@@ -1,8 +1,12 @@
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
+import type { Language } from '#core/messages/language.ts'
 import { lettersOf } from '#core/messages/localized-entry.ts'
 import type { PastedTable } from './paste-places.ts'
 
-type PastedCells = Pick<PastedTable, 'cells' | 'columns' | 'startCol' | 'leftOut'>
+type PastedCells = Pick<PastedTable, 'cells' | 'columns' | 'startCol' | 'leftOut'> & {
+  /** Of the titles: a table shows texts in the same one. */
+  readonly language?: Language
+}
 
 /**
  * Tables of spreadsheets often begin with the titles of their columns, which are no row. They say to which columns the
@@ -14,7 +18,7 @@ export function followPastedTitles(pasted: PastedCells): PastedCells {
   const [titles = [], ...cells] = pasted.cells
   // One word alone may also be a value that looks like the title of some other column.
   const isAlone = titles.length === 1
-  const named = columnsCalled(titles, isAlone ? columns.slice(startCol, startCol + 1) : columns)
+  const { named, language } = columnsCalled(titles, isAlone ? columns.slice(startCol, startCol + 1) : columns)
   const known = named.filter((column) => column !== undefined)
   const isKnown = (position: number): boolean => named[position] !== undefined
   const areTitles = known.length >= (isAlone ? 1 : Math.max(2, titles.length / 2))
@@ -23,6 +27,7 @@ export function followPastedTitles(pasted: PastedCells): PastedCells {
     cells: cells.map((line) => line.filter((_, position) => isKnown(position))),
     columns: known,
     startCol: 0,
+    ...(language !== undefined && { language }),
     leftOut: cells.flatMap((line) =>
       line.flatMap((text, position) =>
         isKnown(position) || text.trim() === '' ? [] : { kind: 'unknownColumn', title: titles[position] ?? '' },
@@ -33,20 +38,28 @@ export function followPastedTitles(pasted: PastedCells): PastedCells {
 
 type NamedColumns = readonly (GridColumn | undefined)[]
 
+type TitleReading = Pick<PastedCells, 'language'> & { readonly named: NamedColumns }
+
 /**
  * A table shows all its titles in one language, or all as code calls them. So they are read together: alone, one may be
  * the name of another column, and columns with the same title are told apart by their order. People also type titles of
  * their own, with or without a unit.
  */
-function columnsCalled(titles: readonly string[], columns: readonly GridColumn[]): NamedColumns {
-  const kinds = Math.max(...columns.map((column) => column.titles?.length ?? 0))
-  const readings = [
-    ...Array.from({ length: kinds }, (_, kind) =>
-      distinctColumns(titles, columns, [({ name, titles: shown }) => [shown?.[kind] ?? name]]),
-    ),
-    distinctColumns(titles, columns, [({ name, labels = [] }) => [name, ...labels], ({ titles: shown = [] }) => shown]),
+function columnsCalled(titles: readonly string[], columns: readonly GridColumn[]): TitleReading {
+  const kinds = columns.find((column) => column.titles !== undefined)?.titles ?? []
+  const readings: readonly [...TitleReading[], TitleReading] = [
+    ...kinds.map(({ language }, kind) => ({
+      language,
+      named: distinctColumns(titles, columns, [({ name, titles: shown }) => [shown?.[kind]?.text ?? name]]),
+    })),
+    {
+      named: distinctColumns(titles, columns, [
+        ({ name, labels = [] }) => [name, ...labels],
+        ({ titles: shown = [] }) => shown.map(({ text }) => text),
+      ]),
+    },
   ]
-  const countOf = (reading: NamedColumns) => reading.filter((column) => column !== undefined).length
+  const countOf = ({ named }: TitleReading) => named.filter((column) => column !== undefined).length
   return readings.reduce((best, reading) => (countOf(reading) > countOf(best) ? reading : best))
 }
 

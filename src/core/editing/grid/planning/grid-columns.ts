@@ -1,4 +1,4 @@
-import type { ColumnLock, GridColumn } from '#core/editing/grid/grid-payload.ts'
+import type { ColumnLock, ColumnTitle, GridColumn } from '#core/editing/grid/grid-payload.ts'
 import { LANGUAGES, type Language } from '#core/messages/language.ts'
 import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
@@ -23,8 +23,12 @@ export function columnTitle({ label, unit }: ShownName, type: PropertyType): str
 
 /** `shownIn` is the language of the labels, if the table shows any in place of names. */
 const titlesOf = (name: string, display: LocalizedDisplayDto, type: PropertyType, shownIn?: Language) =>
-  Array.from(new Set([shownIn, undefined, ...LANGUAGES]), (language) =>
-    columnTitle({ label: name, ...(language && computeLocalizedDisplayEntry(display, language)) }, type),
+  Array.from(
+    new Set([shownIn, undefined, ...LANGUAGES]),
+    (language): ColumnTitle => ({
+      text: columnTitle({ label: name, ...(language && computeLocalizedDisplayEntry(display, language)) }, type),
+      language,
+    }),
   )
 
 /** The id, then the properties that are written on rows, in the order of the type. */

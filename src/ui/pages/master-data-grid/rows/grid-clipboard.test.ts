@@ -98,6 +98,14 @@ test('a table is pasted at the selected cell, else at the first one, and an empt
   expect(stored()).toMatchObject({ a1: { name: 'Long bow', price: 5 }, a2: { name: 'Hatchet', price: 3 } })
 })
 
+test('a table from a window in another language changes the texts of that language', () => {
+  const localizedDisplay = { en: { label: 'Title' }, ja: { label: '名前' } }
+  const types = { Gift: { properties: { title: { type: 'localizedString', localizedDisplay } } } }
+  openTabs({ fair: { game: { types, rows: { Gift: { bow: { title: { en: 'Bow', ja: '弓' } } } } } } })
+  press('paste', clipboardOf(new EditedRows('game.Gift', 'game'), {}), 'ID\t名前\nbow\t長弓')
+  expect(stored()).toEqual({ bow: { title: { en: 'Bow', ja: '長弓' } } })
+})
+
 test('the menu goes through the clipboard of the system', async () => {
   let held: readonly { readonly types: readonly string[]; readonly getType: (type: string) => Promise<Blob> }[] = []
   class Item {

@@ -258,7 +258,10 @@ export function rowEdits(
     },
 
     /** `copied` are the rows of this type from which the table was made, if it was. */
-    paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>, copied: readonly InstanceValues[]) {
+    paste(
+      pasted: Omit<PastedTable, 'language' | 'keyMembers'> & Partial<Pick<PastedTable, 'language'>>,
+      copied: readonly InstanceValues[],
+    ) {
       const last = allRows.at(-1)?.row
       const isBelow = isBelowRows(pasted)
       tell.forgetLeftOut()
@@ -268,7 +271,7 @@ export function rowEdits(
         return
       }
       const keyMembers = context.view.compositeKey ?? []
-      const planned = planGridPaste(context, { ...pasted, language, keyMembers })
+      const planned = planGridPaste(context, { language, ...pasted, keyMembers })
       const { payload, refusals, movedCount, changedElsewhere } = planned
       const done = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals, (refused) =>
         payload === undefined ? planned.keptCells : keptCellsOf(payload, planned, refused),
