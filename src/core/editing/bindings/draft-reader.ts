@@ -2,26 +2,18 @@ import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import type { RuntimeValueBinding, ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
-import {
-  type BindingParameterPath,
-  isSameOrDescendantPropertyPath,
-  PropertyPath,
-  ValuePath,
-} from '#core/values/paths/property-path.ts'
+import { type BindingParameterPath, PropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
 
 /** What the bindings of a draft hold at a place, also inside a fixed value. */
 type BindingDraftReader<Binding extends ValueBinding = RuntimeValueBinding> = {
   readonly at: (path: BindingParameterPath) => Binding | ReturnType<typeof staticValueBinding> | undefined
-  /** In their order, without one of the whole place. */
-  readonly below: (path: BindingParameterPath) => readonly Binding[]
 }
 
 export function createBindingDraftReader<Binding extends ValueBinding>(
   bindings: Iterable<Binding>,
 ): BindingDraftReader<Binding> {
-  const all = [...bindings]
   const byName = new Map<string, Binding>()
-  for (const binding of all) if (!byName.has(binding.parameterName)) byName.set(binding.parameterName, binding)
+  for (const binding of bindings) if (!byName.has(binding.parameterName)) byName.set(binding.parameterName, binding)
   return {
     at(path) {
       const exact = byName.get(path)
@@ -29,8 +21,6 @@ export function createBindingDraftReader<Binding extends ValueBinding>(
       const value = fixedValueAt(PropertyPath.fromBindingParameterPath(path), byName)
       return value === undefined ? undefined : staticValueBinding(path, value)
     },
-    below: (path) =>
-      all.filter(({ parameterName }) => parameterName !== path && isSameOrDescendantPropertyPath(parameterName, path)),
   }
 }
 
