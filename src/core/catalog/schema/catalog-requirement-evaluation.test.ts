@@ -78,6 +78,12 @@ test.each([
   expect(requirement).toEqual({ kind: expected === 'required' ? 'always' : 'never' })
 })
 
+/** The parameter names of those that are sent. */
+function sentOf(fields: ReturnType<typeof fieldsOf>, bindings: readonly Binding[]): readonly string[] {
+  const filter = CatalogBindingFilter.of(fields, { bindings, contributions })
+  return bindings.map(({ parameterName }) => parameterName).filter((name) => filter.isSent(name))
+}
+
 test('bindings of fields that do not apply are not sent, also inside inner models', () => {
   const tasks = fieldsOf('mission', 'MissionTaskModel')
   const target = [
@@ -85,10 +91,7 @@ test('bindings of fields that do not apply are not sent, also inside inner model
     fixed('targetCounter.resetType', 'daily'),
     fixed('targetCounter.conditionName', 'event'),
   ]
-  const sent = (type: Binding) =>
-    CatalogBindingFilter.of(tasks, { bindings: [type, ...target], contributions })
-      .sentBindings()
-      .map(({ parameterName }) => parameterName)
+  const sent = (type: Binding) => sentOf(tasks, [type, ...target])
   expect(sent(fixed('verifyCompleteType', 'counter'))).toEqual([
     'verifyCompleteType',
     'targetCounter.scopeType',
@@ -100,14 +103,12 @@ test('bindings of fields that do not apply are not sent, also inside inner model
 
 test('bindings inside list elements are judged by their element, and unknown names are left to other checks', () => {
   const counters = fieldsOf('mission', 'CounterModel')
-  const filterOf = (bindings: readonly Binding[]) => CatalogBindingFilter.of(counters, { bindings, contributions })
   const daily = fixed('scopes[0].resetType', 'daily')
   const hour = fixed('scopes[0].resetHour', 3)
   const dayOfMonth = fixed('scopes[0].resetDayOfMonth', 1)
-  expect(filterOf([daily, hour, dayOfMonth]).sentBindings()).toEqual([daily, hour])
-
-  const bindings = [daily, hour, fixed('scopes[0].unknown', 1), fixed('no path', 1)]
-  expect(filterOf(bindings).sentBindings()).toBe(bindings)
+  expect(sentOf(counters, [daily, hour, dayOfMonth])).toEqual(['scopes[0].resetType', 'scopes[0].resetHour'])
+  const unknown = [fixed('scopes[0].unknown', 1), fixed('no path', 1)]
+  expect(sentOf(counters, [daily, ...unknown])).toHaveLength(3)
 })
 
 test.each([

@@ -22,16 +22,13 @@ export const resolveSchemaRequirementsFromBindings = <Kind extends string>(
   CatalogRequirementEvaluation.fromBindings(bindings, contributions).fieldRequirements(fields)
 
 /** Tells which bindings of a resource or a request are sent: those of fields that certainly do not apply are not. */
-export type CatalogBindingFilter<Binding> = {
-  isSent(parameterName: string): boolean
-  sentBindings(): readonly Binding[]
-}
+export type CatalogBindingFilter = { isSent(parameterName: string): boolean }
 
 export const CatalogBindingFilter = {
-  of<Kind extends string, Binding extends ConditionBinding<Kind>>(
+  of<Kind extends string>(
     fields: readonly CatalogSchemaSlot[],
-    { bindings, contributions }: Bindings<Kind, Binding>,
-  ): CatalogBindingFilter<Binding> {
+    { bindings, contributions }: Bindings<Kind, ConditionBinding<Kind>>,
+  ): CatalogBindingFilter {
     const evaluation = CatalogRequirementEvaluation.fromBindings(bindings, contributions)
     const levels = new Map<string, LevelEvaluation>()
     const levelAt = (prefix: string, slots: readonly CatalogSchemaSlot[]) =>
@@ -50,12 +47,6 @@ export const CatalogBindingFilter = {
       }
       return true
     }
-    return {
-      isSent,
-      sentBindings() {
-        const sent = bindings.filter(({ parameterName }) => isSent(parameterName))
-        return sent.length === bindings.length ? bindings : sent
-      },
-    }
+    return { isSent }
   },
 }
