@@ -5,6 +5,7 @@ import { syntax } from '#fixtures/csharp-syntax.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { gameWithFeatures } from '#fixtures/shipped-features.ts'
+import { bindingFromAbove } from '#fixtures/short-form/references.ts'
 import { namedResource } from '#fixtures/short-form/resources.ts'
 import { type UsageSnippet, usageOfTable, usageSnippets } from './snippets.ts'
 import { usageContextOf } from './usage-context.ts'
@@ -58,6 +59,25 @@ test.each([
   ['that no list has', 'Realm', ['single']],
 ])('a type %s has the examples that work as they stand', (_, name, expected) => {
   expect(snippetsOf(name)?.map(({ id }) => id)).toEqual(expected)
+})
+
+test('rows that a parent has to be chosen for have no examples', () => {
+  const types = { Bag: { properties: { shelf: 'int32' } }, Item: { properties: { bag: 'ref Bag' } } } as const
+  const masterData = {
+    Things: namedResource('inventory/Namespace', 'things'),
+    Bags: { model: 'inventory/InventoryModel', parent: 'Things', mount: 'Bag', bindings: { name: 'Bag.id' } },
+    Items: {
+      model: 'inventory/ItemModel',
+      parent: 'Bags',
+      mount: 'Item',
+      bindings: { name: 'Item.id', sortValue: bindingFromAbove('Bags', 'Bag.shelf') },
+    },
+  }
+  const bags = buildProject({ game: { types, masterData } })
+  const run = executeGeneration({ project: bags, catalog: realCatalog, syntax, templateParser: undefined })
+  if (run.kind === 'failure') throw new Error(JSON.stringify(run.error))
+  expect(usageOfTable(run.artifacts, bags, typeOf('game', 'Item'))).toEqual([])
+  expect(usageOfTable(run.artifacts, bags, typeOf('game', 'Bag'))).toHaveLength(3)
 })
 
 test.each([

@@ -97,6 +97,8 @@ function openedList(
   if (collection === undefined || !hasIdentitySurface(context) || !context.roles.has('binderCollection')) {
     return undefined
   }
+  // Whoever opens it has to select a parent row first.
+  if (collection.parentScopes.length > 0) return undefined
   const { typeName, namespace } = binder
   const locals = new LocalNames(CALLER_NAMES)
   const [section] = collection.sections
