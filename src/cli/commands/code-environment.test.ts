@@ -62,7 +62,7 @@ test('the game gets with what it signs in, and nobody else reads the secret', as
 })
 
 test.each([
-  ['no Unity project', {}, () => join(folder, 'data'), /is no Unity project|not there/],
+  ['no Unity project', {}, () => join(folder, 'data'), /data is not there: pass --out with/],
   ['a project without the SDK', {}, () => unityProject(), /Open the project in Unity, add the SDK/],
   ['a backend without credentials', { ClientId: '' }, () => unityProject(SDK), /"default".* no client ID/],
 ])('%s: the command says so and writes nothing', async (_, outputs, folderOf, told) => {

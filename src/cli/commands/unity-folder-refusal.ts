@@ -6,6 +6,7 @@ import { unityProjectRefusalLines } from '#core/messages/generation/unity-refusa
 /** Another --out helps. */
 const MISPLACED: ReadonlySet<UnityRefusal['kind']> = new Set([
   'folderIsFile',
+  'folderMissing',
   'insidePackages',
   'insideUnityProject',
   'filesMissing',
@@ -13,7 +14,10 @@ const MISPLACED: ReadonlySet<UnityRefusal['kind']> = new Set([
 
 /** Why a command has written nothing into the folder that it was given. */
 export function unityFolderRefusal(refusal: UnityRefusal): CliFailure {
-  const lines = unityProjectRefusalLines(refusal, translateFindings)
+  const lines =
+    refusal.kind === 'folderMissing'
+      ? [`${refusal.path} is not there: pass --out with the directory of the Unity project.`]
+      : unityProjectRefusalLines(refusal, translateFindings)
   const message = ['Nothing was written:', ...lines.map((line) => `  ${line}`)].join('\n')
   const failure = MISPLACED.has(refusal.kind) ? CliFailure.usage : CliFailure.operation
   return failure('CLI_CODEGEN_REFUSED', message, refusal)
