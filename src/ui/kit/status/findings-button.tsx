@@ -32,7 +32,7 @@ export function FindingsButton<Finding>({
       open={isOpen}
       onOpenChange={setIsOpen}
       label={t('common:severity.findings')}
-      className="w-96 max-w-[calc(100vw-2rem)] p-1.5"
+      className="w-96 max-w-[calc(100vw-2rem)]"
       trigger={
         <button
           type="button"
@@ -58,7 +58,11 @@ export function FindingsButton<Finding>({
           }
         }}
       />
-      {footer !== undefined && <div className="p-1.5 empty:hidden">{footer(() => setIsOpen(false))}</div>}
+      {footer !== undefined && (
+        <div className="line-while-stuck sticky -bottom-3 -mx-3 -mb-3 bg-raised px-4.5 py-3 empty:hidden">
+          {footer(() => setIsOpen(false))}
+        </div>
+      )}
     </Popover>
   )
 }

@@ -29,7 +29,7 @@ export function ColumnFilterButton({ column }: { column: GridColumn }) {
     <Popover
       align="end"
       label={t('pages:masterDataEditor.filterBy', { column: column.name })}
-      className="w-64 p-2"
+      className="w-64"
       trigger={
         <button
           type="button"

@@ -72,7 +72,7 @@ function CountCard({ kind, title, things, hasError }: CountCardProps) {
       open={isOpen}
       onOpenChange={setIsOpen}
       label={title}
-      className="w-72 p-1.5"
+      className="w-72"
       testId={`things-${kind}`}
       trigger={
         <button type="button" className={`${CARD_CLASSES} w-full text-left -outline-offset-2 hover:bg-hover`}>
