@@ -7,6 +7,7 @@ import type { RegistryFailure } from '#core/contract/registry-failure.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { fileNameKey, validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
+import { withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { registryFailure } from './upstream-request.ts'
 
 const MEBIBYTE = 1024 * 1024
@@ -141,7 +142,10 @@ export async function archiveResult<T>(
   try {
     return Result.success(await work)
   } catch (thrown) {
-    return registryFailure(`${prefix}: ${errorText(thrown)}`, signal.aborted ? { kind: 'cancelled' } : undefined)
+    return registryFailure(
+      withFileRemedy(`${prefix}: ${errorText(thrown)}`, thrown),
+      signal.aborted ? { kind: 'cancelled' } : undefined,
+    )
   }
 }
 

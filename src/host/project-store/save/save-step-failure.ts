@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { SaveBackupState } from '#core/contract/project-channels.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
-import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
+import { withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { describeInterruptedSave, describeRestoreFailure, findSaveBackup } from './save-backup-state.ts'
 import { saveFoldersOf } from './save-folders.ts'
 
@@ -52,13 +52,19 @@ export const SaveStepFailure = {
 
   readFailed(path: string, thrown: unknown): SaveStepFailure {
     const cause = asError(thrown)
-    const message = `The project was not saved, because ${path} could not be read (${cause.message}).${remedyOf(cause)}`
+    const message = withFileRemedy(
+      `The project was not saved, because ${path} could not be read (${cause.message}).`,
+      cause,
+    )
     return { kind: 'read_failed', path, cause, message }
   },
 
   writeFailed(file: ProjectLocation, thrown: unknown): SaveStepFailure {
     const cause = asError(thrown)
-    const message = `The project was not saved, because ${pathOf(file)} could not be written (${cause.message}).${remedyOf(cause)}`
+    const message = withFileRemedy(
+      `The project was not saved, because ${pathOf(file)} could not be written (${cause.message}).`,
+      cause,
+    )
     return { kind: 'write_failed', file, cause, message }
   },
 
@@ -70,7 +76,10 @@ export const SaveStepFailure = {
       const message = translateEnglish('validation:projectSave.imageContent', { path })
       return { kind: 'image_content', path, message }
     }
-    const message = `The project was not saved, because ${pathOf(file)} could not be replaced (${cause.message}).${remedyOf(cause)}`
+    const message = withFileRemedy(
+      `The project was not saved, because ${pathOf(file)} could not be replaced (${cause.message}).`,
+      cause,
+    )
     return { kind: 'rename_failed', file, cause, message }
   },
 
@@ -84,9 +93,3 @@ export const SaveStepFailure = {
 }
 
 const pathOf = ({ projectDir, location }: ProjectLocation): string => join(projectDir, location)
-
-/** Nothing for a cause of no known kind. */
-function remedyOf(cause: Error): string {
-  const kind = fileFailureKindOf(cause)
-  return kind === 'other' ? '' : ` ${translateEnglish(`validation:fileFailure.${kind}`)}`
-}
