@@ -187,8 +187,8 @@ function lookupsOf(named: NamedProject): NameLookups {
       const child = resourceAt(packageId, resourceId)?.location
       const { catalog } = named
       const service = child && catalog?.getService(child.service)
-      if (child === undefined || catalog?.getModelFor(child) === undefined || service === undefined) return undefined
-      return Array.from(service.models, ({ name }) => ({ service: service.serviceName, modelName: name }))
+      if (child === undefined || catalog === undefined || service === undefined) return undefined
+      const models = Array.from(service.models, ({ name }) => ({ service: service.serviceName, modelName: name }))
         .filter((parent) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
         .map((parent) =>
           t('common:label.noted', {
@@ -196,6 +196,7 @@ function lookupsOf(named: NamedProject): NameLookups {
             note: service.displayName,
           }),
         )
+      return models.length > 0 || catalog.isRootModel(child) ? models : undefined
     },
     misplacedAbove(subject) {
       const { catalog } = named

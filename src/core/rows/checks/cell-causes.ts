@@ -64,7 +64,8 @@ type StoredValueFields = {
 
 /** Why a stored reference names no row, or more than one. */
 type ReferenceFields = {
-  readonly refIdInvalid: { readonly refId: string }
+  /** `isNoText` marks values that no field for an ID takes. */
+  readonly refIdInvalid: { readonly refId: string; readonly isNoText?: true }
   /** The packages and the type are known of a row that is merely hidden. */
   readonly missingRef: StoredReference &
     Read & { readonly hiddenBy?: readonly PackageRef[]; readonly targetRowType?: PackageTypeKey }

@@ -107,7 +107,8 @@ function tierOf(cause: InstanceCellCause, { ofCell, isHidden }: Readers): Valida
         (cause.kind === 'required' && isOnlyCalculated) ||
         (cause.kind === 'storedActionInvalid' && blockingCauseOfActionRequest(cause.issue) === undefined)
       // An id that names no row is sent as it stands, whatever it looks like.
-      const isSentAsAuthored = readBy === 'deploySendsAsAuthored' && (cause.kind === 'refIdInvalid' || isHidden())
+      const isOddId = cause.kind === 'refIdInvalid' && cause.isNoText === undefined
+      const isSentAsAuthored = readBy === 'deploySendsAsAuthored' && (isOddId || isHidden())
       return isPassedOver || isSentAsAuthored ? 'warning' : 'error'
     }
   }

@@ -160,7 +160,7 @@ test.each<[string, ShortPackage, object]>([
         ...bagResources(),
       },
     },
-    { family: 'deployment', source: { rowPlaces: [{ inside: { instanceId: 'first' } }] } },
+    { family: 'cell', source: { instanceId: 'first', cause: { kind: 'refIdInvalid' } } },
   ],
   [
     'a list without the entries that are named beside it',
@@ -182,6 +182,18 @@ test.each<[string, ShortPackage, object]>([
     'a resource in the wrong place, whose rows a list of players marks',
     quests({ parent: 'Story' }),
     { subject: { resourceId: 'md_Quests' }, family: 'deployment' },
+  ],
+  [
+    'a resource below another one that has no such list, nor a row to which its own belong',
+    market(
+      { Offer: { properties: { item: 'ref Item' } } },
+      { first: { item: 'gold' } },
+      {
+        ...bagResources(),
+        Offers: { ...OFFERS, parent: 'Goods.offers.0' },
+      },
+    ),
+    { subject: { resourceId: 'md_Offers' }, family: 'deployment' },
   ],
 ])('one fault is told once: %s', (_, game, expected) => {
   expect(seriousFindingsOf(buildProject({ game }))).toMatchObject([expected])

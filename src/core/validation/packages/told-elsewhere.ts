@@ -15,6 +15,7 @@ export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: P
   repeatsArgument(fault, errors) ||
   repeatsLostResource(fault, errors) ||
   repeatsSharedKey(fault, errors) ||
+  isOfWrongPlace(fault, errors) ||
   followsFromNamed(fault, errors, bound) ||
   isOfUnknownField(fault, errors) ||
   isOfFaultyTarget(fault, errors, bound) ||
@@ -52,6 +53,26 @@ const repeatsLostResource = ({ family, subject, source }: Fault, errors: readonl
   source.issue.kind === 'resourceWarning' &&
   source.issue.code === 'resourceRefUnresolved' &&
   errors.some((other) => isOf(subject, other) && isLostResource(other))
+
+/** What a resource lacks below its parent, where it cannot stand there at all. */
+const isOfWrongPlace = ({ family, subject, source }: Fault, errors: readonly Fault[]): boolean =>
+  family === 'masterData' &&
+  source.kind === 'bindingWarning' &&
+  source.issue.kind === 'resourceWarning' &&
+  OF_PARENTS.has(source.issue.code) &&
+  errors.some((error) => isOf(subject, error) && isMisplaced(error))
+
+const OF_PARENTS: ReadonlySet<string> = new Set([
+  'arrayElementLocationMismatch',
+  'arrayElementParentPropertyUnresolved',
+  'listedParents',
+])
+
+const isMisplaced = ({ family, source }: Fault): boolean =>
+  family === 'deployment' &&
+  source.cause.kind === 'report' &&
+  (source.cause.report.kind === 'directChildResourceDropped' ||
+    source.cause.report.kind === 'arrayElementResourceDropped')
 
 /** Resources with the same values, of which the backend takes only one: the error says so. */
 function repeatsSharedKey({ family, source }: Fault, errors: readonly Fault[]): boolean {

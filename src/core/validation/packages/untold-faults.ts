@@ -3,7 +3,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
-import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { lacksPlaceForKey } from '#core/validation/deployment/built-fault.ts'
 import { propertyPathOf } from '#core/validation/types/type-editor-issues.ts'
 import type { Fault, Finding } from './findings.ts'
@@ -33,28 +33,6 @@ function resourcesWithSameRows({ family, source }: Fault): readonly ResourceId[]
   const error = family === 'deployment' && source.cause.kind === 'buildError' ? source.cause.error : undefined
   return error?.kind === 'duplicateKey' && error.ofOneRow !== undefined
     ? error.rows.map(({ resourceId }) => resourceId)
-    : []
-}
-
-/** Without warnings about cells for whose values a deployment refuses the package. */
-export function withoutRefusedCells(faults: readonly Fault[], ofDeployment: readonly Fault[]): readonly Fault[] {
-  const refused = new Set(
-    ofDeployment.flatMap(({ family, tier, source }) =>
-      family === 'deployment' && tier === 'error' ? source.rowPlaces.flatMap(({ inside }) => cellKeyOf(inside)) : [],
-    ),
-  )
-  if (refused.size === 0) return faults
-  return faults.filter((fault) => {
-    if (fault.family !== 'cell' || fault.tier !== 'warning') return true
-    return !cellKeyOf(CellPlace.of(fault.source)).some((key) => refused.has(key))
-  })
-}
-
-/** Nothing for a place in a list, and for the row as a whole. */
-const cellKeyOf = ({ instanceId, rowKey, path }: CellPlace): readonly string[] => {
-  const [step, ...further] = path
-  return step !== undefined && 'propertyId' in step && further.length === 0
-    ? [JSON.stringify([instanceId, rowKey, step.propertyId])]
     : []
 }
 
