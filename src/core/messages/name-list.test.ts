@@ -15,12 +15,7 @@ test('packages that share a name are told apart by their ids', () => {
 })
 
 test('a capped list says how many names it leaves out', () => {
-  const format = (names: readonly string[]) =>
-    NameList.formatCapped(ja, {
-      names,
-      maxListed: 2,
-      formatRemainder: (count) => ja('common:label.nameListMore', { count }),
-    })
+  const format = (names: readonly string[]) => NameList.formatCapped(ja, names, 2)
   expect(format(['a', 'b'])).toBe('a、b')
   expect(format(['a', 'b', 'c', 'd'])).toBe('a、b、ほか2件')
 })

@@ -16,21 +16,11 @@ export const NameList = {
     return NameList.format(t, packages.map(label))
   },
 
-  /** The first names, and what `formatRemainder` says of the number left out. */
-  formatCapped(
-    t: Translate,
-    {
-      names,
-      maxListed,
-      formatRemainder,
-    }: {
-      readonly names: readonly string[]
-      readonly maxListed: number
-      readonly formatRemainder: (count: number) => string
-    },
-  ): string {
+  /** The first names, and how many more there are. */
+  formatCapped(t: Translate, names: readonly string[], maxListed: number): string {
     if (names.length <= maxListed) return NameList.format(t, names)
-    return NameList.format(t, [...names.slice(0, maxListed), formatRemainder(names.length - maxListed)])
+    const more = t('common:label.nameListMore', { count: names.length - maxListed })
+    return NameList.format(t, [...names.slice(0, maxListed), more])
   },
 }
 

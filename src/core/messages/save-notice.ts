@@ -56,10 +56,10 @@ const rowIdLines = (t: Translate, warnings: readonly RowIdWarning[]): readonly s
   [...Map.groupBy(warnings, ({ code, anchor }) => `${anchor.packageId}/${code}`).values()].flatMap((group) => {
     const [first] = group
     if (first === undefined) return []
-    const rows = NameList.formatCapped(t, {
-      names: [...new Set(group.map(({ instance }) => instance.displayId))],
-      maxListed: MAX_LISTED_ROWS,
-      formatRemainder: (count) => t('common:label.nameListMore', { count }),
-    })
+    const rows = NameList.formatCapped(
+      t,
+      [...new Set(group.map(({ instance }) => instance.displayId))],
+      MAX_LISTED_ROWS,
+    )
     return [t(ROW_ID_TEXTS[first.code], { packageName: first.repair.rowPackage.packageName, rows })]
   })

@@ -60,9 +60,4 @@ function unityUpdateDetail(
   ].join('\n')
 }
 
-const capped = (names: readonly string[], t: Translate): string =>
-  NameList.formatCapped(t, {
-    names,
-    maxListed: MAX_NAMED,
-    formatRemainder: (count) => t('common:label.nameListMore', { count }),
-  })
+const capped = (names: readonly string[], t: Translate): string => NameList.formatCapped(t, names, MAX_NAMED)

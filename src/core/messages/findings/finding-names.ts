@@ -226,12 +226,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     nearest: (place, argument) => lookups.nearest?.(place, argument),
     rowFilling: (place, draft) => lookups.rowFilling?.(place, draft),
     contentOf: (place, draft) => lookups.contentOf?.(place, draft),
-    list: (listed) =>
-      NameList.formatCapped(t, {
-        names: listed.map(shortened),
-        maxListed: MAX_LISTED_NAMES,
-        formatRemainder: (count) => t('common:label.nameListMore', { count }),
-      }),
+    list: (listed) => NameList.formatCapped(t, listed.map(shortened), MAX_LISTED_NAMES),
   }
   return names
 }

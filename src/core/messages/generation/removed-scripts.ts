@@ -5,12 +5,7 @@ import type { Translate } from '#core/messages/translator.ts'
 /** So many scenes and assets are named of each script; a game can have thousands. */
 const MAX_NAMED = 10
 
-const namesOf = (names: readonly string[], t: Translate): string =>
-  NameList.formatCapped(t, {
-    names,
-    maxListed: MAX_NAMED,
-    formatRemainder: (count) => t('common:label.nameListMore', { count }),
-  })
+const namesOf = (names: readonly string[], t: Translate): string => NameList.formatCapped(t, names, MAX_NAMED)
 
 type RemovedScriptsText = { readonly title: string; readonly items: readonly string[] }
 

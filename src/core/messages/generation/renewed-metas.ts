@@ -9,11 +9,7 @@ export const replacedGuidLines = (
   maxListed = Number.POSITIVE_INFINITY,
 ): readonly string[] => [
   ...replacedGuids.slice(0, maxListed).map(({ file, from, to, referencedBy }) => {
-    const assets = NameList.formatCapped(t, {
-      names: referencedBy,
-      maxListed,
-      formatRemainder: (count) => t('common:label.nameListMore', { count }),
-    })
+    const assets = NameList.formatCapped(t, referencedBy, maxListed)
     const script = file.slice(file.lastIndexOf('/') + 1)
     return t('pages:codegen.result.replacedGuid', { script, assets, from, to })
   }),

@@ -178,11 +178,7 @@ function EntriesHint({ model, mountPath }: { model: ModelCatalog; mountPath: Mou
   const site = bound.resolveMountPathToSite(mountPath)
   if (ids === undefined || site === undefined) return null
   const entry = entryNameIn(language, model.location, catalog)
-  const names = NameList.formatCapped(t, {
-    names: ids,
-    maxListed: MAX_NAMED_ENTRIES,
-    formatRemainder: (count) => t('common:label.nameListMore', { count }),
-  })
+  const names = NameList.formatCapped(t, ids, MAX_NAMED_ENTRIES)
   return (
     <FormDescription>
       {ids.length === 0

@@ -120,11 +120,7 @@ const NAMED_FIELDS = 5
 /** A resource with the fields that lose their bindings. */
 function clearedItem(cleared: readonly ClearedBinding[], { t, itemOf, fieldName }: SectionNames): ImpactItem {
   const fields = new Set(cleared.map(fieldName))
-  const names = NameList.formatCapped(t, {
-    names: [...fields],
-    maxListed: NAMED_FIELDS,
-    formatRemainder: (count) => t('common:label.nameListMore', { count }),
-  })
+  const names = NameList.formatCapped(t, [...fields], NAMED_FIELDS)
   const [first] = cleared
   if (first === undefined) return invariantViolation('Invariant violation: a resource is listed for its bindings')
   return { ...itemOf(first.resource), suffix: t('dialogs:deletion.inBrackets', { text: names }) }

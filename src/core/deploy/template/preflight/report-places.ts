@@ -37,11 +37,11 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
   const isOfResource = 'fieldFill' in report && report.fieldFill === 'sameForEveryRow'
   const place = placeInResource(
     {
-      resourceId: resourceOf(report),
+      resourceId: resourceOfReport(report),
       field: fieldOf(report),
       request: requestFieldOf(report),
       propertyId: propertyRead(report, built),
-      rowId: isOfResource ? undefined : rowIdOf(report),
+      rowId: isOfResource ? undefined : rowIdOfReport(report),
     },
     built,
   )
@@ -194,12 +194,14 @@ const propertyLaidOver = (
     )
     .at(0)
 
-const resourceOf = (report: MasterDataBuildWarning): MasterDataResourceId | undefined => {
+/** The resource that a report is about, or the one above it. */
+export const resourceOfReport = (report: MasterDataBuildWarning): MasterDataResourceId | undefined => {
   if ('resourceId' in report) return report.resourceId
   return 'parentResourceId' in report ? report.parentResourceId : undefined
 }
 
-function rowIdOf(report: MasterDataBuildWarning): string | undefined {
+/** The row that a report is about, or the one above it. */
+export function rowIdOfReport(report: MasterDataBuildWarning): string | undefined {
   if ('instanceId' in report) return report.instanceId
   return 'parentInstanceId' in report ? report.parentInstanceId : undefined
 }

@@ -86,12 +86,7 @@ export const addedRowsText =
     return t('pages:masterDataEditor.notice.added', { count: added.length, rows })
   }
 
-const listedIds = (t: Translate, names: readonly string[]): string =>
-  NameList.formatCapped(t, {
-    names,
-    maxListed: MOST_NAMED,
-    formatRemainder: (count) => t('common:label.nameListMore', { count }),
-  })
+const listedIds = (t: Translate, names: readonly string[]): string => NameList.formatCapped(t, names, MOST_NAMED)
 
 /** Those that the project still has. */
 const packagesNow = (packageIds: Iterable<PackageId>): LateText =>

@@ -1,9 +1,8 @@
-import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { isDirectlyBindableCatalogType } from '#core/rows/binding-analysis/type-grading.ts'
-import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { FieldSource, SourceOption } from '#ui/pages/resource/source-field.tsx'
 import type { RowProperties } from './binding-editing.ts'
+import { isNumber } from './property-options.ts'
 
 /** Where the value of a field can come from. What the field has already is always among it. */
 export function offeredSources(
@@ -15,16 +14,13 @@ export function offeredSources(
   const offered: readonly (SourceOption | false)[] = [
     { source: 'static' },
     rows.hasRows && { source: 'domainProperty', isUnavailable: rows.choicesFor(field).length === 0 },
-    rows.hasRows && canCompute(type) && { source: 'expression' },
+    // Formulas give numbers.
+    rows.hasRows && isNumber(type) && { source: 'expression' },
     !fillsModelRow && isDirectlyBindableCatalogType(type) && { source: 'placeholder' },
   ]
   const options = offered.filter((option) => option !== false)
   return options.some(({ source }) => source === current) ? options : [...options, { source: current }]
 }
-
-/** Formulas give numbers. */
-const canCompute = (type: CatalogSchemaType): boolean =>
-  type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
 
 /** Where the value of a field can come from that holds others, beside one for each of them. */
 export function sourcesOfWhole(

@@ -10,7 +10,7 @@ import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import type { BindingEditing, RowProperties } from './binding-editing.ts'
 
-const isNumber = (type: CatalogSchemaType): boolean =>
+export const isNumber = (type: CatalogSchemaType): boolean =>
   type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
 
 /**

@@ -34,11 +34,7 @@ const MAX_LISTED_PACKAGES = 3
 function blockerSentence(blocker: DeployBlocker, words: PlanWords): string {
   const { t, nameOf, stackNameLine } = words
   const packagesOf = (entries: readonly Pick<DeployAllEntry, 'packageId'>[]): string =>
-    NameList.formatCapped(t, {
-      names: entries.map(nameOf),
-      maxListed: MAX_LISTED_PACKAGES,
-      formatRemainder: (count) => t('common:label.nameListMore', { count }),
-    })
+    NameList.formatCapped(t, entries.map(nameOf), MAX_LISTED_PACKAGES)
   switch (blocker.kind) {
     case 'refusedPackages': {
       const { packageIds } = blocker
