@@ -1,9 +1,8 @@
-import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Result } from '#core/values/result.ts'
 import { errorCode } from '#host/files/error-code.ts'
-import { replaceFile } from '#host/files/replace-file.ts'
+import { replaceFile, temporaryId } from '#host/files/replace-file.ts'
 import { CliFailure } from './cli-result.ts'
 import { fileErrorRemedy } from './file-error-remedy.ts'
 
@@ -16,7 +15,7 @@ export async function writeFileAtomically(
   const folder = dirname(path)
   try {
     await mkdir(folder, { recursive: true })
-    await replaceFile({ path, tempPath: join(folder, `.${basename(path)}.${randomUUID()}.tmp`), text, mode: 0o644 })
+    await replaceFile({ path, tempPath: join(folder, `.${basename(path)}.${temporaryId()}.tmp`), text, mode: 0o644 })
     return Result.success(undefined)
   } catch (error) {
     const code = errorCode(error)

@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto'
 import { errorText } from '#core/values/errors/error-text.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type JsonFileForm, readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
 import { ObstacleError } from '#host/files/obstacle-error.ts'
+import { temporaryId } from '#host/files/replace-file.ts'
 import { createSerialMutations } from '#host/files/serial-mutations.ts'
 
 export type JsonDocumentPlace = {
@@ -25,7 +25,7 @@ type JsonDocument<Content> = {
 }
 
 export function createJsonDocument<Content extends StaticValue>(
-  { getFilePath, randomId = randomUUID }: JsonDocumentPlace,
+  { getFilePath, randomId = temporaryId }: JsonDocumentPlace,
   form: JsonDocumentForm<Content>,
 ): JsonDocument<Content> {
   const { label, tempPrefix, empty } = form

@@ -1,10 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { errorText } from '#core/values/errors/error-text.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
+import { temporaryId } from '#host/files/replace-file.ts'
 import { createSerialMutations } from '#host/files/serial-mutations.ts'
 
 const MAX_SETTINGS_BYTES = 1024 * 1024
@@ -35,7 +35,7 @@ export const changeSetting = (path: string, name: string, value: StaticValue, as
       tempPrefix: 'settings',
       value: { ...current, [name]: value },
       ...(stored && { mode: Number(stored.mode) & 0o777 }),
-      randomId: randomUUID,
+      randomId: temporaryId,
       assertCurrent,
     })
   })

@@ -85,7 +85,7 @@ test('a link to a folder is as good as the folder, and what a killed export has 
   const out = join(folder, 'out')
   mkdirSync(out)
   symlinkSync(out, join(folder, 'link'))
-  const killed = `require('fs').writeFileSync('.varn-' + require('os').hostname().replace(/[^\\w-]/g, '') + '-' + process.pid + '-0a.tmp', '')`
+  const killed = `require('fs').writeFileSync('.varn-' + require('os').hostname().replace(/\\W/g, '') + '-' + process.pid + '-0a.tmp', '')`
   execFileSync(process.execPath, ['-e', killed], { cwd: out })
   expect(Object.keys(filesIn(out))).toHaveLength(1)
   shell.folderAnswers.push(join(folder, 'link'))

@@ -1,5 +1,3 @@
-import { randomUUID } from 'node:crypto'
-import { dirname, join } from 'node:path'
 import type { z } from 'zod'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
@@ -146,8 +144,7 @@ export async function writeJsonFile(path: string, value: unknown): Promise<Resul
   const text = projectJsonText(value)
   if (text.kind === 'failure') return text
   try {
-    const tempPath = join(dirname(path), `.varn-${randomUUID()}.tmp`)
-    await replaceFile({ path, tempPath, text: text.value, mode: 0o644 })
+    await replaceFile({ path, text: text.value, mode: 0o644 })
     return Result.success()
   } catch (error) {
     return Result.failure({ kind: 'refused', cause: asError(error) })

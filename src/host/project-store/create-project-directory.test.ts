@@ -48,9 +48,12 @@ test('a folder that exists is left alone, and a project in it is told', () => {
   writeFilesIn(path, { 'notes.txt': 'mine' })
   const error = { code: 'DIRECTORY_ALREADY_EXISTS', message: `Directory already exists: ${path}` }
   expect(createProjectDirectoryAt(parent, 'duel')).toEqual({ kind: 'failure', error })
-  writeFileSync(join(path, 'project.json'), '{}')
   const withProject = { ...error, existingProject: true }
-  expect(createProjectDirectoryAt(parent, 'duel')).toEqual({ kind: 'failure', error: withProject })
+  for (const header of ['varn-save-backup/project.json', 'project.json']) {
+    writeFilesIn(path, { [header]: '{}' })
+    expect(createProjectDirectoryAt(parent, 'duel')).toEqual({ kind: 'failure', error: withProject })
+    rmSync(join(path, header))
+  }
 })
 
 test.each<[string, Readonly<Record<string, string>>, boolean]>([

@@ -11,6 +11,7 @@ import { isLockLeftBehind, lockFileOf } from '#host/files/folder-lock.ts'
 import { isInside } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { PROJECT_HEADER_FILE } from './project-header.ts'
+import { findSaveBackup } from './save/save-backup-state.ts'
 import { saveFoldersOf } from './save/save-folders.ts'
 
 type DirectoryCreationOutcome =
@@ -103,7 +104,9 @@ function invalidNameMessage(reason: DirectoryNameRefusal, name: string): string 
 function creationError(path: string, error: unknown): DirectoryCreationError {
   if (errorCode(error) === 'EEXIST') {
     const existing = { code: 'DIRECTORY_ALREADY_EXISTS', message: `Directory already exists: ${path}` } as const
-    return existsSync(join(path, PROJECT_HEADER_FILE)) ? { ...existing, existingProject: true } : existing
+    // An interrupted save may have left the header in its backup.
+    const holdsProject = existsSync(join(path, PROJECT_HEADER_FILE)) || findSaveBackup(path) !== undefined
+    return holdsProject ? { ...existing, existingProject: true } : existing
   }
   const failureKind = fileFailureKindOf(error)
   if (failureKind === 'accessDenied') {

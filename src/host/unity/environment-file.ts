@@ -1,7 +1,6 @@
 import { isUtf8 } from 'node:buffer'
-import { randomUUID } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { guidInMeta } from '#codegen/emit/layout/meta-text.ts'
 import {
   ENVIRONMENT_CLASS,
@@ -64,8 +63,7 @@ export async function writeUnityEnvironmentAsset(
     const text =
       present === undefined ? renderEnvironmentAsset(environment, script.guid) : withEnvironment(present, environment)
     if (text === present) return Result.success(path)
-    const tempPath = join(dirname(path), `.varn-${randomUUID()}.tmp`)
-    await replaceFile({ path, tempPath, text, mode: status === undefined ? 0o644 : status.mode & 0o777, assertCurrent })
+    await replaceFile({ path, text, mode: status === undefined ? 0o644 : status.mode & 0o777, assertCurrent })
     return Result.success(path)
   } catch (error) {
     const reason = fileFailureKindOf(error)

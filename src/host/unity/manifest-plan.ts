@@ -1,8 +1,7 @@
 /** What the packages of a Unity project lack for the generated code. */
-import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { replaceFile } from '#host/files/replace-file.ts'
 import type { RequiredUnityPackage } from './required-packages.ts'
 import {
@@ -77,5 +76,5 @@ export async function writeManifest(folder: string, plan: ManifestPlan): Promise
   if (present.kind === 'failure') throw new Error(`${path} cannot be read any more: ${present.error.kind}`)
   const text = changedManifestText(present.value, plan)
   const { mode } = await stat(path)
-  await replaceFile({ path, tempPath: join(dirname(path), `.varn-${randomUUID()}.tmp`), text, mode: mode & 0o777 })
+  await replaceFile({ path, text, mode: mode & 0o777 })
 }

@@ -1,9 +1,9 @@
 /** What Varn asks the Unity project to try, and what that answers. Git passes over both files. */
-import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { UnityVerification, VerificationRequest } from '#core/contract/unity-channels.ts'
 import { readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
+import { temporaryId } from '#host/files/replace-file.ts'
 
 const FOLDER = 'Library/KvxVarn'
 const SCHEMA_VERSION = 1
@@ -76,6 +76,6 @@ export const writeVerificationRequest = (
     label: 'Verification request',
     tempPrefix: 'request',
     value: { schemaVersion: SCHEMA_VERSION, unityArtifactRevision, deploymentArtifactRevision },
-    randomId: randomUUID,
+    randomId: temporaryId,
     assertCurrent: () => {},
   })

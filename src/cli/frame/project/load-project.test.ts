@@ -44,6 +44,15 @@ test('a directory that holds no project is told from one that does not exist, an
   ])
 })
 
+test('a save that was killed while it replaced the header is told, and no other directory is asked for', async () => {
+  mkdirSync(join(projectDir, 'varn-save-backup'))
+  renameSync(join(projectDir, 'project.json'), join(projectDir, 'varn-save-backup/project.json'))
+  expect(await load()).toMatchObject({
+    kind: 'failure',
+    error: { message: expect.stringMatching(/varn-save-backup/) },
+  })
+})
+
 test('the shipped catalog is known by any path, and another one that fails is not blamed on the installation', () => {
   const { defaultCatalogsDir } = host
   const asTyped = `${relative('', defaultCatalogsDir)}/`

@@ -1,10 +1,5 @@
-import { randomUUID } from 'node:crypto'
-import { readdir, rm } from 'node:fs/promises'
-import { hostname } from 'node:os'
 import { basename, join } from 'node:path'
-import { statusOf } from '#host/files/guarded-file.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
-import { isRunningProcess } from '#host/files/running-process.ts'
 
 export type GeneratedFile = { readonly fileName: string; readonly content: string }
 
@@ -30,7 +25,6 @@ export async function writeGeneratedFiles(
 ): Promise<WrittenFiles> {
   const writtenFiles: string[] = []
   const failedFiles: FailedFile[] = []
-  await removeUnfinished(targetDir)
   for (const { fileName, content: text } of files) {
     assertCurrent()
     if (!isPlainName(fileName)) {
@@ -38,31 +32,13 @@ export async function writeGeneratedFiles(
       continue
     }
     try {
-      const tempPath = join(targetDir, `${UNFINISHED}${process.pid}-${randomUUID()}.tmp`)
-      await replaceFile({ path: join(targetDir, fileName), tempPath, text, mode: 0o600 })
+      await replaceFile({ path: join(targetDir, fileName), text, mode: 0o600 })
       writtenFiles.push(fileName)
     } catch (cause) {
       failedFiles.push({ fileName, cause })
     }
   }
   return { targetDir, writtenFiles, failedFiles }
-}
-
-/** Begins the names of files that this computer has not written to their end; the number of the process follows. */
-const UNFINISHED = `.varn-${hostname().replace(/[^\w-]/g, '')}-`
-
-/** What a killed export has left: parts of templates, with their credentials. */
-async function removeUnfinished(folder: string): Promise<void> {
-  for (const name of await readdir(folder).catch(() => [])) {
-    const [processId] =
-      (name.startsWith(UNFINISHED) && name.slice(UNFINISHED.length).match(/^\d+(?=-[\da-f-]+\.tmp$)/)) || []
-    if (processId === undefined) continue
-    const path = join(folder, name)
-    const seenAt = statusOf(path)?.mtimeMs
-    if (seenAt === undefined || isRunningProcess(Number(processId), { seenAt })) continue
-    // Whatever cannot be removed keeps nothing from being written.
-    await rm(path, { force: true }).catch(() => {})
-  }
 }
 
 const isPlainName = (name: string): boolean =>

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -18,7 +17,6 @@ export async function preventStoredPasswords(profileFolder: string): Promise<voi
   await mkdir(dirname(path), { recursive: true, mode: 0o700 })
   await replaceFile({
     path,
-    tempPath: `${path}.${randomUUID()}.tmp`,
     text: JSON.stringify({ ...preferences, [OFFERS_TO_STORE_PASSWORDS]: false }),
     mode: 0o600,
   })

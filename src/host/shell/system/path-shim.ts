@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
@@ -56,5 +55,5 @@ async function installAsAdministrator({
 /** Takes the place of what is there, also of a link as package managers make them. */
 async function writeExecutable(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
-  await replaceFile({ path, tempPath: `${path}.${randomUUID()}.tmp`, text, mode: 0o755 })
+  await replaceFile({ path, text, mode: 0o755 })
 }
