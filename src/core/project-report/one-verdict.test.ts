@@ -16,7 +16,7 @@ import { namedResource } from '#fixtures/short-form/resources.ts'
 import { effectsOf } from './effects.ts'
 import { forecastOf } from './forecast.ts'
 import { packageReport } from './package-report.ts'
-import { projectReport } from './project-report.ts'
+import { type ProjectReport, projectReport } from './project-report.ts'
 
 const templateParser = await loadTemplateParser()
 
@@ -33,6 +33,20 @@ function idleErrorsOf(reported: { readonly project: Project; readonly run?: Gene
   })
 }
 
+/** Errors and refusals go together, and each error stops something. */
+function expectOneVerdict(packages: ShortProject): ProjectReport {
+  const project = buildProject(packages)
+  const run = executeGeneration({ project, catalog, syntax, templateParser })
+  const reported = { project, catalog, load: [], run }
+  const isRefused = (['deploy', 'generation'] as const).some(
+    (operation) => forecastOf({ ...reported, operation })?.outcome === 'refused',
+  )
+  const report = projectReport(reported)
+  expect(report.total > 0, JSON.stringify(packages)).toBe(isRefused)
+  expect(idleErrorsOf(reported), JSON.stringify(packages)).toEqual([])
+  return report
+}
+
 const games: readonly [string, fc.Arbitrary<ShortProject>][] = [
   ['with conditions', randomGame],
   ['with prices of other packages', sendingGames.map(({ project }) => project)],
@@ -42,18 +56,19 @@ const games: readonly [string, fc.Arbitrary<ShortProject>][] = [
 test.each(games)(
   'games %s have errors exactly when they cannot be sent or generated, and each of them stops something',
   (_, arbitrary) => {
-    for (const packages of fc.sample(arbitrary, { numRuns: 12, seed: 22 })) {
-      const project = buildProject(packages)
-      const run = executeGeneration({ project, catalog, syntax, templateParser })
-      const reported = { project, catalog, load: [], run }
-      const isRefused = (['deploy', 'generation'] as const).some(
-        (operation) => forecastOf({ ...reported, operation })?.outcome === 'refused',
-      )
-      expect(projectReport(reported).total > 0, JSON.stringify(packages)).toBe(isRefused)
-      expect(idleErrorsOf(reported), JSON.stringify(packages)).toEqual([])
-    }
+    for (const packages of fc.sample(arbitrary, { numRuns: 12, seed: 22 })) expectOneVerdict(packages)
   },
 )
+
+test.each<[string, ShortProject, number]>([
+  [
+    'whose properties name a type that is gone',
+    { core: { types: { Guild: { properties: { master: 'ref Role', member: 'ref Role' } } } } },
+    1,
+  ],
+])('a game %s is refused wherever it has errors', (_, packages, errors) => {
+  expect(expectOneVerdict(packages).total).toBe(errors)
+})
 
 const itemOfOffer = {
   kind: 'domainProperty',

@@ -48,6 +48,7 @@ export function isInClasses({ family, subject, source }: Fault): boolean {
     case 'resourceTree':
       return subject.kind === 'userDataResource'
     case 'package':
+      if (source.kind === 'typeGone') return source.isInClasses
       return ['dependencyNotInProject', 'dependencyNotDeclared', 'fileNameMissing'].includes(source.kind)
     default:
       return false

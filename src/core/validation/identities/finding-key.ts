@@ -17,6 +17,7 @@ const TOLD_BESIDES: ReadonlySet<string> = new Set([
   'matchCount',
   'candidateCount',
   'refCount',
+  'users',
   'editable',
   'rowPlaces',
   'inRows',
