@@ -60,13 +60,25 @@ test.each(games)(
   },
 )
 
+const ALWAYS = { requirement: { kind: 'always' } }
+
 test.each<[string, ShortProject, number]>([
   [
     'whose properties name a type that is gone',
     { core: { types: { Guild: { properties: { master: 'ref Role', member: 'ref Role' } } } } },
     1,
   ],
-])('a game %s is refused wherever it has errors', (_, packages, errors) => {
+  [
+    'with required lists that no asset can hold, all of them empty',
+    {
+      core: {
+        types: { Guild: { properties: { ranks: { type: 'int32[]', bindingHint: 'assetDelivery', ...ALWAYS } } } },
+        rows: { Guild: { clan: {} } },
+      },
+    },
+    0,
+  ],
+])('a game %s is refused exactly when it has errors', (_, packages, errors) => {
   expect(expectOneVerdict(packages).total).toBe(errors)
 })
 

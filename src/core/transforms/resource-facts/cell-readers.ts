@@ -170,7 +170,9 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
   const isInKey = place.lists.length === 0 && keyOf(project, type)?.includes(propertyId)
   const idReader = isInKey ? rowIdentityReaderOf(project, pkg.id, type) : 'none'
   if (idReader === 'deploy') return readBy(idReader)
-  if (bindingHint === 'assetDelivery' || idReader === 'generation') return readBy('generation')
+  if ((bindingHint === 'assetDelivery' && isHeldByAssets(place)) || idReader === 'generation') {
+    return readBy('generation')
+  }
   if (needs?.has('send')) return readBy('deploySendsAsAuthored')
   const views = place.lists.length === 0 ? declaredPropertiesOf(project, type) : [place.siblings]
   const isDeciding = views.some((properties) =>
@@ -193,6 +195,12 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
       ),
     )
   return mayBeRead ? readBy('unchecked') : UNREAD
+}
+
+/** No asset holds a list or an action. Whoever enters a value there learns that from the generator. */
+function isHeldByAssets({ propertyId, siblings }: ReadPlace): boolean {
+  const type = siblings.byId.get(propertyId)?.type
+  return type?.kind !== 'list' && (type === undefined || !PropertyType.isAction(type))
 }
 
 function hasFaultyType({ project, catalog, type }: WrittenRows, place: ReadPlace): boolean {
