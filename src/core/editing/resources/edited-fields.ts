@@ -72,13 +72,15 @@ export function changedFields({ base, edited }: ResourceEdit): readonly Resource
   )
 }
 
-/** The present resource with what the edit changes. All else in it stays as others have left it. */
-export const rebaseResource = <Resource extends EditedResource>({
+/** The present resource with what the edit changes; the same one for an edit that changes nothing. */
+export function rebaseResource<Resource extends EditedResource>({
   base,
   edited,
   present,
-}: RebasedEdit<Resource>): Resource =>
-  present === base ? edited : withFieldsOf(present, edited, changedFields({ base, edited }))
+}: RebasedEdit<Resource>): Resource {
+  const changed = changedFields({ base, edited })
+  return present === base && changed.length > 0 ? edited : withFieldsOf(present, edited, changed)
+}
 
 /** What both the edit and others have changed, and not to the same. */
 export function contestedFields({ base, edited, present }: RebasedEdit): readonly ResourceField[] {

@@ -126,3 +126,9 @@ test('an edit of a resource that is gone is refused', () => {
   const edit = { base: resourceOf({}), edited: resourceOf({ price: 1 }) }
   expect(replayOfResourceEdit({ ...edit, packageId: game })(buildProject({ game: {} })).kind).toBe('failure')
 })
+
+test('a value that is chosen once more leaves the project as it is', () => {
+  const project = projectOf({ price: 1 })
+  const held = { project, journal: EMPTY_PROJECT_EDIT_JOURNAL }
+  expect(withDrafts(held, [{ price: 1 }]).project).toBe(project)
+})
