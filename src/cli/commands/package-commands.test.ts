@@ -370,7 +370,7 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
     {
       severity: 'warning',
       message:
-        'game › Quest › a: The key of the type gives the ID "b", but the row has another. In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
+        'game › Quest › a: The key of the type gives the ID "b", but the row has another. In the files of the rows, change each ID to the one that its key gives, also where other rows refer to it, or remove the key from the file of the type.',
     },
   ])
 })

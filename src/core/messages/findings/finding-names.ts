@@ -60,7 +60,7 @@ type RowFilling =
       /** The field tells the rows apart. */
       readonly isName: boolean
     }
-  /** Only IDs would fit, and the field is no name. */
+  /** Only IDs would fit, or texts that name nothing. */
   | { readonly kind: 'value' }
 
 /** Fields of its own that a field has in place of a value, or a resource that is added in it. */
