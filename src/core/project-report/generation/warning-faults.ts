@@ -37,6 +37,7 @@ export function warningFaults(run: GenerationOutcome, { project, catalog }: Chec
   const checked = details.flatMap(({ subjects, findingsOf }) => subjects.flatMap(findingsOf))
   const checkedFields = new Set(checked.flatMap(fieldOfCheck))
   const faultyProperties = new Set(checked.flatMap(faultyPropertyOf))
+  const faultyElements = new Set(checked.flatMap(faultyListOf))
   const nameOf = (type: PackageTypeKey) =>
     getProjectCanonicalContext(project, catalog).registry.canonicalNameForType(type)
   const toldEdits = new Map(
@@ -51,7 +52,11 @@ export function warningFaults(run: GenerationOutcome, { project, catalog }: Chec
       (told) =>
         !followsFromOthers(told, warnings) &&
         !fieldsOf(told.warning).some((one) => checkedFields.has(one)) &&
-        !faultyProperties.has(propertyKey(told)),
+        !faultyProperties.has(propertyKey(told)) &&
+        !(
+          told.warning.kind === 'elementSkipped' &&
+          faultyElements.has(listKey(told.warning.hostRowId, told.warning.listName))
+        ),
     )
     .flatMap(({ warning, ...place }): readonly Fault[] => {
       const subject = ProblemSubject.toKeyString(place.subject)
@@ -101,6 +106,14 @@ function faultyPropertyOf(finding: Finding): readonly string[] {
     ? [pathKey(subject), pathKey(subject, [source.memberPropertyId])]
     : []
 }
+
+/** The lists in a row of which an element has an error: it is told there why the element is skipped. */
+const faultyListOf = ({ family, source }: Finding): readonly string[] =>
+  family === 'cell' && source.tier === 'error' && source.element !== undefined
+    ? source.element.path.map(({ listPropertyName }) => listKey(source.instanceId, listPropertyName))
+    : []
+
+const listKey = (rowId: string, listName: string): string => JSON.stringify([rowId, listName])
 
 const propertyKey = ({ subject, inside }: FindingPlace): string =>
   pathKey(subject, inside?.kind === 'property' ? inside.path.map(({ propertyId }) => propertyId) : undefined)
