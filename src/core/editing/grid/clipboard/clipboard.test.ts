@@ -282,6 +282,18 @@ describe('a table that comes back from a spreadsheet', () => {
   })
 })
 
+test('rows that share the values of their key are told apart by their place', () => {
+  const shared = buildProject({
+    game: {
+      types: { Stage: { properties: { world: 'int32', name: 'string' }, key: ['world'] } },
+      rows: { Stage: { a: { world: 1, name: 'Woods' }, b: { world: 1, name: 'Cave' } } },
+    },
+  })
+  const { after, movedCount } = pasted(stages, () => ['1\tMine'], { startCol: 1, startRow: 1 }, shared)
+  expect(movedCount).toBe(0)
+  expect(storedRows(after, 'game')).toMatchObject({ a: { name: 'Woods' }, b: { name: 'Mine' } })
+})
+
 describe('the titles of a pasted table', () => {
   const columns = gridColumnsOf(contextOf(items))
   const follow = (text: string, startCol = 0) => followPastedTitles({ cells: parseTSV(text), columns, startCol })

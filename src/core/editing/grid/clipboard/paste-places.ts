@@ -99,10 +99,17 @@ function placesByName(table: PastedTable, { names, others }: NameColumns): Paste
   for (const [index, row] of rows.entries()) {
     entryOf(rowsByName, names.map((name) => textOf(row, name).trim()).join('\n'), () => []).push(index)
   }
-  const known = cells.map((line) => {
+  const rowsCalled = (line: readonly string[]): number[] => {
     const name = nameOf(line)
-    return (rowsByName.get(name) ?? rowsByName.get(typedInstanceId(name)))?.shift()
+    return rowsByName.get(name) ?? rowsByName.get(typedInstanceId(name)) ?? []
+  }
+  // Rows can share a name for a while, as after a change of the key: then the place tells them apart.
+  const standing = cells.map((line, position) => {
+    const called = rowsCalled(line)
+    const index = called.indexOf(startRow + position)
+    return index === -1 ? undefined : called.splice(index, 1)[0]
   })
+  const known = cells.map((line, position) => standing[position] ?? rowsCalled(line).shift())
   const taken = new Set(known)
   const newNames = new Set<string>()
   const movedTo: number[] = []
