@@ -4,13 +4,15 @@ import { translateFindings } from '#core/messages/findings/english-findings.ts'
 import { placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { faultsOfFindings } from '#core/validation/deployment/deploy-fault.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { gameWithFeatures } from '#fixtures/shipped-features.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
 import type { ShortProperty } from '#fixtures/short-form/types.ts'
-import { deployLines, deployLineText } from './deploy-lines.ts'
+import { deployLines, deployLineText, faultLines } from './deploy-lines.ts'
 
 const CORE = PackageId.trusted('core')
 
@@ -480,4 +482,19 @@ test.each(['string', 'int32', 'timestamp', 'string[]'])('no line shows a secret 
   })
   expect(lines).toContainEqual(expect.stringMatching(/The value is not|another type than the field/))
   expect(lines.join()).not.toContain('hunter2')
+})
+
+test('rows of two types stand in two lines, though their properties have the same ID', async () => {
+  const project = await gameWithFeatures({
+    rows: { 'items.Bag': { main: { slots: 20, maxSlots: 50 } }, 'items.Item': { gold: {} } },
+  })
+  const pkg = project.getPackage(PackageId.trusted('game')) ?? expect.fail('there is a game')
+  const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project, catalog })
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands', catalog })
+  const lines = faultLines(faultsOfFindings(subjects.flatMap(findingsOf)), names)
+  const ofNames = lines.map((line) => deployLineText(line, names, 'package')).filter((text) => text.includes('name:'))
+  expect(ofNames).toEqual([
+    'Bag › name: The value is missing. Enter a value. Rows: main',
+    'Item › name: The value is missing. Enter a value. Rows: gold',
+  ])
 })

@@ -1,5 +1,5 @@
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
@@ -89,5 +89,7 @@ function wordsKey(finding: CellFault): unknown {
   const { source, subject } = finding
   const told = Object.values(source.cause)
   const isPlain = source.otherCauses === undefined && told.every((value) => typeof value !== 'object')
-  return isPlain ? [subject.packageId, ...propertiesTo(source), ...told].join('\0') : finding
+  // Types of packages from elsewhere may have properties of one ID.
+  const type = PackageTypeKey.toKeyString(source.rowType)
+  return isPlain ? [subject.packageId, type, ...propertiesTo(source), ...told].join('\0') : finding
 }
