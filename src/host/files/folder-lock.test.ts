@@ -164,21 +164,22 @@ test('commands that only read wait for each other, however long that takes', asy
   expect(await next).toBeUndefined()
 })
 
-test('whoever generates code goes on where a killed run has left its lock, and waits for all others', async () => {
-  const killed = await lockInOtherProcess(folder, 'codeGeneration')
+test.each([
+  ['generates code', 'codeGeneration'],
+  ['downloads a package', 'packageCache'],
+] as const)('whoever %s goes on where a killed run has left its lock, and waits for all others', async (_, purpose) => {
+  const killed = await lockInOtherProcess(folder, purpose)
   killed.kill('SIGKILL')
   await once(killed, 'exit')
-  const others = [
-    JSON.stringify({ ...holder, purpose: 'codeGeneration' }),
-    JSON.stringify({ ...holder, process: 2 ** 30 }),
-    '',
-  ].map((content, index) => {
-    const held = join(folder, String(index))
-    mkdirSync(held)
-    writeFileSync(lockFileOf(held), content)
-    return held
-  })
-  const locks = await Promise.all([folder, ...others].map((held) => FolderLock.acquire(held, 'codeGeneration')))
+  const others = [JSON.stringify({ ...holder, purpose }), JSON.stringify({ ...holder, process: 2 ** 30 }), ''].map(
+    (content, index) => {
+      const held = join(folder, String(index))
+      mkdirSync(held)
+      writeFileSync(lockFileOf(held), content)
+      return held
+    },
+  )
+  const locks = await Promise.all([folder, ...others].map((held) => FolderLock.acquire(held, purpose)))
   expect(locks.map(({ kind }) => kind)).toEqual(['success', 'failure', 'failure', 'success'])
   for (const lock of locks) if (lock.kind === 'success') await lock.value.hold(async () => {})
 })

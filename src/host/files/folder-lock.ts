@@ -36,8 +36,8 @@ type WithLockRelease = { readonly lockReleaseFailure?: LockReleaseFailure }
 /**
  * Keeps all other windows and commands out of a folder. Acquire it, then do the work in one call of `hold` or
  * `runThenRelease`. A lock file that was left behind is not removed here, as only a person can know what its program has
- * left in the folder. But a load leaves nothing, whoever generates code completes what an earlier run has begun, and a
- * blank file holds the folder for nobody.
+ * left in the folder. But a load leaves nothing, whoever generates code or downloads a package completes what an
+ * earlier run has begun, and a blank file holds the folder for nobody.
  */
 export type FolderLock = {
   readonly lockFile: string
@@ -224,7 +224,7 @@ function removeLeftLock(lockFile: string, holder: LockHolder | 'unknown' | undef
   if (holder === undefined) return false
   // Whoever has not named itself has changed nothing yet, or left what each save and load looks for.
   const isHarmless =
-    holder === 'unknown' || holder.purpose === 'load' || (purpose === 'codeGeneration' && holder.purpose === purpose)
+    holder === 'unknown' || holder.purpose === 'load' || (purpose !== 'save' && holder.purpose === purpose)
   if (!isHarmless || !isLeftBehind(lockFile, holder)) return false
   const aside = `${lockFile}-${randomUUID()}`
   try {
