@@ -25,7 +25,7 @@ describe('new rows are read where they were put, under short keys', () => {
     ['below one and the same', () => 4],
     ['above all', () => -1],
     ['behind all', (_: number, count: number) => count - 1],
-    ['at any place', (_: number, count: number) => Math.floor(Math.random() * (count + 1)) - 1],
+    ['at any place', (step: number, count: number) => ((step * 7919) % (count + 1)) - 1],
   ])('%s', (_, placeOf) => {
     for (const present of [drawn(10), put([], -1, 10), days]) {
       let keys = present
@@ -49,6 +49,7 @@ describe('new rows are read where they were put, under short keys', () => {
       ['1st', 'Row_A', 'row', 'row_', 'row_-', 'row_A', 'sword', 'sword-2', 'sword_'],
     ],
     ['one behind all that are drawn', ['row_day', 'row_zebra', 'row_zz', 'row_zz-']],
+    ['one among those that are drawn behind all', ['row_day', 'row_z', 'row_z00000000n', 'row_z9b']],
   ])('whatever people have called the files of others: %s', (_, names) => {
     let keys: readonly AuthoredValueRowKey[] = keysOf(...names)
     for (let place = -1; place < keys.length; place += 2) keys = put(keys, place)
