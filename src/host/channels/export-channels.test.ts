@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTranslator } from '#core/messages/translator.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { createScriptedShell } from '#fixtures/scripted-shell.ts'
+import { temporaryId } from '#host/files/replace-file.ts'
 import { createChannelRegistry } from './channel-registry.ts'
 import { registerExportChannels } from './export-channels.ts'
 
@@ -85,8 +86,9 @@ test('a link to a folder is as good as the folder, and what a killed export has 
   const out = join(folder, 'out')
   mkdirSync(out)
   symlinkSync(out, join(folder, 'link'))
-  const killed = `require('fs').writeFileSync('.varn-' + require('os').hostname().replace(/\\W/g, '') + '-' + process.pid + '-0a.tmp', '')`
-  execFileSync(process.execPath, ['-e', killed], { cwd: out })
+  const killed = spawnSync(process.execPath, ['-e', ''])
+  const id = temporaryId().replace(`-${process.pid}-`, `-${killed.pid}-`)
+  writeFileSync(join(out, `.varn-${id}.tmp`), '')
   expect(Object.keys(filesIn(out))).toHaveLength(1)
   shell.folderAnswers.push(join(folder, 'link'))
   expect(await window.request('exportDeployTemplates', { files })).toMatchObject({

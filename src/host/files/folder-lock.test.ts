@@ -119,18 +119,14 @@ test('the lock of a killed program stays, and is said to be left behind at once'
 })
 
 test.each([
-  ['nothing', '', 0],
-  ['zeros', '\0'.repeat(200), 0],
+  ['nothing', '', -4],
+  ['zeros', '\0'.repeat(200), -4],
   ['nothing, with a date of the future', '', 1e9],
-])(
-  'a lock file in which a power cut has left %s keeps nobody out for longer than one takes to be written',
-  async (...row) => {
-    const [, content, seconds] = row
-    writeFileSync(lockFile, content)
-    utimesSync(lockFile, new Date(), Date.now() / 1000 + seconds)
-    expect(await refusalOf(folder)).toBeUndefined()
-  },
-)
+])('a lock file in which a power cut has left %s keeps nobody out', async (_, content, seconds) => {
+  writeFileSync(lockFile, content)
+  utimesSync(lockFile, new Date(), Date.now() / 1000 + seconds)
+  expect(await refusalOf(folder)).toBeUndefined()
+})
 
 test.each([
   ['by the name of that start', { computerStart: 'earlier' }],

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { hash, randomUUID } from 'node:crypto'
 import { open, readdir, rename, rm } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -44,7 +44,8 @@ export async function replaceFile({
   await flushFolder(dirname(path))
 }
 
-const COMPUTER = hostname().replace(/\W/g, '')
+/** The names of two computers may differ only in letters that some disk cannot store. */
+const COMPUTER = hash('sha256', hostname()).slice(0, 8)
 
 /** Tells for which process of which computer a temporary file is there. */
 export const temporaryId = (): string => `${COMPUTER}-${process.pid}-${randomUUID()}`

@@ -42,7 +42,7 @@ type CachePopulation<T> = {
 export async function populateRemotePackageCache<T>(
   population: CachePopulation<T>,
 ): Promise<Result<T, RegistryFailure>> {
-  const { cacheRoot, artifact, read, assertAuthorized = () => {} } = population
+  const { cacheRoot, artifact, signal, read, assertAuthorized = () => {} } = population
   const path = cacheEntryPath(cacheRoot, artifact)
   if (path.kind === 'failure') return registryFailure(path.error)
   const entryPath = path.value
@@ -65,9 +65,9 @@ export async function populateRemotePackageCache<T>(
       const staleMarker = inspection.kind === 'replaceable' ? inspection.staleMarker : undefined
       const damagedDir = present?.cache.packageCacheDir
       const cache = await download(population, { entryPath, stagingDir, staleMarker, damagedDir, assertAuthorized })
+      if (cache.kind === 'success') return Result.success(await read(cache.value))
       // What is needed of a damaged package may be there.
-      if (cache.kind === 'failure') return present === undefined ? cache : Result.success(await read(present.cache))
-      return Result.success(await read(cache.value))
+      return present === undefined || signal.aborted ? cache : Result.success(await read(present.cache))
     } finally {
       await rm(stagingDir, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
     }

@@ -188,6 +188,17 @@ test('an entry that was damaged is fetched anew, and a package cannot bring its 
   expect(existsSync(join(entry, 'README.md'))).toBe(true)
 })
 
+test('whoever cancels gets no damaged package in place of a whole one', async () => {
+  const { publish, open } = await startSources()
+  publish(packageFiles('items', '1.0.0', { 'README.md': 'text' }))
+  const { handlers } = open()
+  const wanted = { source: { kind: 'npm', packageName: 'items' }, range: undefined } as const
+  const artifact = Result.unwrap(await handlers.resolve(wanted, signal))
+  await handlers.fetch(artifact, { signal })
+  writeFileSync(join(cacheRoot, 'npm/items/1.0.0/README.md'), '')
+  expect(await handlers.fetch(artifact, { signal: AbortSignal.abort() })).toMatchObject({ kind: 'failure' })
+})
+
 test('two operations may fetch one package at the same time', async () => {
   const { publish, open } = await startSources()
   publish(packageFiles('items', '1.0.0'))
