@@ -30,14 +30,14 @@ export function createTrialReading(
   now: () => number,
 ): TrialReading {
   const readable = new Map<string, boolean>()
-  const isKnown = (text: string) => readable.has(textHash(text))
   return async (texts) => {
-    const unreadable = () => new Set(texts.filter((text) => readable.get(textHash(text)) === false))
-    let left = unreadable().size > 0 ? [] : texts.filter((text) => !isKnown(text))
+    const hashed = Array.from(new Set(texts), (text) => ({ text, hash: textHash(text) }))
+    const unreadable = () => new Set(hashed.flatMap(({ text, hash }) => (readable.get(hash) === false ? text : [])))
+    let left = unreadable().size > 0 ? [] : hashed.filter(({ hash }) => !readable.has(hash))
     /** In texts that take as long as one may. */
     let spent = 0
     while (left.length > 0 && spent <= TEXTS_PER_PACKAGE) {
-      const worker = await start(left)
+      const worker = await start(left.map(({ text }) => text))
       try {
         const loadingFrom = now()
         if (!(await worker.next(LOADING_MS))) throw new Error('The worker that reads C# did not start')
@@ -52,7 +52,7 @@ export function createTrialReading(
           if (spent > TEXTS_PER_PACKAGE) isRead = false
           if (isRead) read += 1
         }
-        for (const [index, text] of left.slice(0, read + 1).entries()) readable.set(textHash(text), index < read)
+        for (const [index, { hash }] of left.slice(0, read + 1).entries()) readable.set(hash, index < read)
         left = left.slice(read + 1)
       } finally {
         worker.end()
