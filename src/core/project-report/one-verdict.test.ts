@@ -78,6 +78,20 @@ test.each<[string, ShortProject, number]>([
     },
     0,
   ],
+  [
+    'with elements that get no assets, because they have no key',
+    {
+      core: {
+        types: {
+          Quest: {
+            properties: { steps: { elements: { hint: { type: 'int32', bindingHint: 'assetDelivery', ...ALWAYS } } } },
+          },
+        },
+        rows: { Quest: { first: { steps: [{}] } } },
+      },
+    },
+    0,
+  ],
 ])('a game %s is refused exactly when it has errors', (_, packages, errors) => {
   expect(expectOneVerdict(packages).total).toBe(errors)
 })

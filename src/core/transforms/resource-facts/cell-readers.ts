@@ -112,6 +112,8 @@ type ReadPlace = {
   readonly declaringHost?: PackageTypeKey | undefined
   /** Beside which it stands. */
   readonly siblings: EffectiveProperties
+  /** The elements of all these lists have keys. */
+  readonly isKeyed: boolean
 }
 
 const textOf = ({ lists, propertyId }: ReadPlace): string => [...lists, propertyId].join('/')
@@ -128,6 +130,7 @@ function placeOf(
   let holder = row
   let properties = resolved.effectiveProperties
   const lists: PropertyId[] = []
+  let isKeyed = true
   const placeAt = (id: PropertyId): ReadPlace | undefined =>
     holder !== undefined && !PropertyValueRead.isApplicable(holder, id, properties)
       ? undefined
@@ -137,6 +140,7 @@ function placeOf(
           lists: [...lists],
           declaringHost,
           siblings: properties,
+          isKeyed,
         }
   let place = placeAt(first?.listPropertyId ?? propertyId)
   for (const { listPropertyId, index } of steps) {
@@ -148,6 +152,7 @@ function placeOf(
     holder = elementAt(holder?.getValue(listPropertyId), index)
     properties = InlineElementSchema.effectiveProperties(schema)
     lists.push(listPropertyId)
+    isKeyed &&= (schema.elementKey ?? []).length > 0
   }
   return element?.propertyId === undefined ? place : placeAt(element.propertyId)
 }
@@ -197,10 +202,13 @@ function readerAt({ project, catalog, pkg, type }: WrittenRows, place: ReadPlace
   return mayBeRead ? readBy('unchecked') : UNREAD
 }
 
-/** No asset holds a list or an action. Whoever enters a value there learns that from the generator. */
-function isHeldByAssets({ propertyId, siblings }: ReadPlace): boolean {
+/**
+ * No asset holds a list or an action: whoever enters a value there learns that from the generator. Elements without a key
+ * get no assets.
+ */
+function isHeldByAssets({ propertyId, siblings, isKeyed }: ReadPlace): boolean {
   const type = siblings.byId.get(propertyId)?.type
-  return type?.kind !== 'list' && (type === undefined || !PropertyType.isAction(type))
+  return isKeyed && type?.kind !== 'list' && (type === undefined || !PropertyType.isAction(type))
 }
 
 function hasFaultyType({ project, catalog, type }: WrittenRows, place: ReadPlace): boolean {
