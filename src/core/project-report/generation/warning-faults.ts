@@ -107,9 +107,9 @@ function faultyPropertyOf(finding: Finding): readonly string[] {
     : []
 }
 
-/** The lists in a row of which an element has an error: it is told there why the element is skipped. */
+/** The lists in a row of which an element is told: also that it is skipped, whether or not a deployment reads it. */
 const faultyListOf = ({ family, source }: Finding): readonly string[] =>
-  family === 'cell' && source.tier === 'error' && source.element !== undefined
+  family === 'cell' && source.element !== undefined
     ? source.element.path.map(({ listPropertyName }) => listKey(source.instanceId, listPropertyName))
     : []
 
