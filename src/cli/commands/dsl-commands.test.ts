@@ -120,7 +120,7 @@ test('every thing keeps the id that the ledger records', async () => {
 /** Follows the advice of a refused build. */
 async function pasteIntoLedger(section: 'retired' | 'deterministicOverrides'): Promise<void> {
   const { err } = await run('build')
-  const lines = new RegExp(`right after "${section}": \\{ and build again:\\n((?: {4}".*\\n?)+)`).exec(err)?.[1] ?? ''
+  const lines = new RegExp(`right after "${section}": \\{\\n((?: {4}".*\\n?)+)`).exec(err)?.[1] ?? ''
   const ledger = readFileSync(dsl('index.ids.json'), 'utf8')
   writeFileSync(dsl('index.ids.json'), ledger.replace(`"${section}": {`, `"${section}": {${lines}`))
 }

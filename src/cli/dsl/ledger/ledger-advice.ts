@@ -1,5 +1,5 @@
 import type { IdLedger, LedgerSection } from './id-ledger.ts'
-import { outerTokenOf, parseLedgerToken, type RandomTokenKind } from './ledger-tokens.ts'
+import { parseLedgerToken, type RandomTokenKind } from './ledger-tokens.ts'
 import type { OtherName } from './other-names.ts'
 import type { TokenAndId } from './project-ids.ts'
 
@@ -61,8 +61,8 @@ export const lostIdAdvice = (token: string, id: string, lost: string): string =>
   `refers to it gets lost, or add ${JSON.stringify(token)} with ${lost} to "retired" to let that id go`
 
 /** For a ledger that was lost, or a package that was made in the window. */
-export const unrecordedAdvice = (token: string, partner: string): string =>
-  `the project has ${token}, which the ledger lacks and the script may call ${partner} now: to keep its ids, build once ` +
+export const unrecordedAdvice = ({ stale, missing }: Pick<OtherName, 'stale' | 'missing'>): string =>
+  `the project has ${stale}, which the ledger lacks and the script may call ${missing.join(' or ')} now: to keep its ids, build once ` +
   'under the name that the project has, or bring back a ledger that knows it, and rename it then. If it is gone for ' +
   'good, delete it in the window first'
 
@@ -71,48 +71,42 @@ export const writeLedgerHint = (hasRenames: boolean): string =>
   'added: it changes nothing the ledger already records and fails while a token is not current.' +
   (hasRenames ? ' Move the id of anything renamed to its new token first, as above' : '')
 
-type Renames = {
-  /** From tokens that are gone to those that seem to name the same things now. */
-  readonly renames: ReadonlyMap<string, string>
-  readonly ledger: IdLedger
-  /** The package has ids in the project that no ledger records. */
-  readonly hasIdsInProject: boolean
-  /** What the project calls the package, if it has it. */
-  readonly packageInProject: string | undefined
+/** For problems that tell their remedy themselves. */
+export const CORRECTION_STEP = 'Correct what the first lines above name, as each of them says.'
+
+/** Takes the place of a name that only people know. */
+const NEW_NAME = 'NEW_NAME'
+
+const inFile = (token: string): string => JSON.stringify(token).slice(1, -1)
+
+/** Moves the id of one thing, and of all that stands in a type or list. Without a new token, people fill in the name. */
+export function renameStep(stale: string, missing: string | undefined): string {
+  const { kind = 'type', scope = '', name = stale } = parseLedgerToken(stale) ?? {}
+  const newName = (missing && parseLedgerToken(missing)?.name) ?? NEW_NAME
+  const replacements: readonly (readonly [string, string])[] =
+    kind === 'type'
+      ? [
+          [`type:${name}`, `type:${newName}`],
+          [`property:${name}`, `property:${newName}`],
+        ]
+      : [[stale, missing ?? `${kind}:${scope}.${newName}`]]
+  const replace = replacements.map(([from, to]) => `${inFile(from)} by ${inFile(to)}`).join(' and ')
+  const occasion =
+    missing === undefined
+      ? `If ${name} has another name now, take that for ${NEW_NAME}, and`
+      : `If ${name} is called ${newName} now,`
+  return `${occasion} replace ${replace} in the whole file, as whole words.`
 }
 
-/**
- * What a type, a list or the package is called stands in the tokens of all that belongs to it. Lists come before their
- * types, after which they would no longer be found.
- */
-export function renameLines({ renames, ledger, hasIdsInProject, packageInProject }: Renames): readonly string[] {
-  const outer = new Set(Array.from(renames.keys(), (token) => outerTokenOfText(token)))
-  const next = hasIdsInProject ? ' Then --write-ledger records those of its resources and UI components.' : ''
-  const lines = Array.from(renames).flatMap(([stale, missing]) => {
-    const [from, to] = [stale, missing].map(parseLedgerToken)
-    if (from === undefined || to === undefined || from.name === to.name) return []
-    if (from.kind !== 'type' && !(from.kind === 'property' && outer.has(stale))) return []
-    if (ledger.random.has(missing)) {
-      return [
-        `If ${from.name} is called ${to.name} now, and what was called so has another name too, change one name after the ` +
-          'other in the script, with a build after each; where two change places, by way of a third name.',
-      ]
-    }
-    const ofProperties = from.kind === 'type' ? ` and property:${from.name} by property:${to.name}` : ''
-    return [
-      `If ${from.name} is called ${to.name} now, replace ${stale} by ${missing}${ofProperties} in the whole file, each ` +
-        `as a whole word. That moves all its ids in the file at once.${next}`,
-    ]
-  })
-  return [...lines.toReversed(), ...packageRenameLines(renames, packageInProject)]
-}
+/** Helps whatever tokens tell, also where names have changed places. */
+const ONE_BY_ONE = 'take the new names back in the script, and change one after the other, with a build after each.'
 
-const outerTokenOfText = (token: string): string | undefined => {
-  const parsed = parseLedgerToken(token)
-  return parsed && outerTokenOf(parsed)
-}
+export const OTHER_RENAMES_STEP = `If a row or a property has another name now, write its new token over the old one, or ${ONE_BY_ONE}`
 
-function packageRenameLines(
+export const SEVERAL_RENAMES_STEP = `If several things were renamed, ${ONE_BY_ONE}`
+
+/** What a package is called stands in the tokens of all its rows. */
+export function packageRenameSteps(
   renames: ReadonlyMap<string, string>,
   packageInProject: string | undefined,
 ): readonly string[] {
@@ -122,26 +116,23 @@ function packageRenameLines(
       ([from, to]) => from !== to,
     ),
   )
-  const inFile = (id: string): string => JSON.stringify(`row:[${JSON.stringify(id)},`).slice(1, -1)
   return Array.from(ids, ([from, to]) => {
-    const others = 'its resources and UI components'
-    const follow =
-      packageInProject === from ? ' Change its ID in the window as well, so that other packages follow.' : ''
-    const next =
+    const [former, present] = [from, to].map((id) => inFile(`row:[${JSON.stringify(id)},`))
+    const others =
       packageInProject === undefined
-        ? `Those of ${others} are lost unless the project has ${from}: if it had any, bring back that folder first.`
-        : `Then --write-ledger records those of ${others}.`
-    return (
-      `If the package ${from} is called ${to} now, replace ${inFile(from)} by ${inFile(to)} in the whole file. That ` +
-      `keeps the ids of all its rows.${follow} ${next}`
-    )
+        ? ` The project lacks ${from}: if it had any resources or UI components, bring back that folder first, or they lose their ids.`
+        : packageInProject === from
+          ? ' Change its ID in the window as well, so that other packages follow.'
+          : ''
+    return `If the package ${from} is called ${to} now, replace ${former} by ${present} in the whole file.${others}`
   })
 }
 
 /** So that nobody has to write what is gone or renamed line by line. */
-export function linesToPaste(
+export function pasteStep(
   occasion: string,
   section: LedgerSection,
+  /** As it stands in the file, because of the comma. */
   ledger: IdLedger,
   entries: readonly TokenAndId[],
 ): readonly string[] {
@@ -150,5 +141,5 @@ export function linesToPaste(
     const isLast = index === entries.length - 1 && ledger[section].size === 0
     return `    ${JSON.stringify(token)}: ${JSON.stringify(id)}${isLast ? '' : ','}`
   })
-  return [`${occasion} right after "${section}": { and build again:`, ...lines]
+  return [`${occasion}, paste these lines right after "${section}": {`, ...lines]
 }
