@@ -221,17 +221,16 @@ test('names that have changed places are changed one after the other', () => {
 
 test('without a ledger nothing is renamed, because only the project knows its id', () => {
   const projectIds = new Map([...recorded.random, ['master/inventory:Namespace:unmounted:bag#0', 'md_bag']])
-  const names: Names = { types: { Ware: [['name'], ['sword']] }, namespaces: { sack: 'md_1' } }
-  const outcome = reconcile(names, EMPTY, { writeLedger: true, projectIds, isNewLedger: true })
-  expect(outcome).toMatchObject({
-    error: {
-      detail: [
-        expect.stringMatching(/^the project has type:Item, .* may call type:Ware now: .* build once under the name/),
-        expect.stringMatching(/^the project has master\S+:bag#0, .* may call master\S+:sack#0 now/),
-      ],
-      message: expect.not.stringContaining('paste'),
-    },
-  })
+  const namespaces = { sack: 'md_1' }
+  for (const [types, told] of [
+    [{ Ware: item.types.Item }, /^the project has type:Item, .* may call type:Ware now: .* build once under the name/],
+    [item.types, /^the project has master\S+:bag#0, .* may call master\S+:sack#0 now/],
+  ] as const) {
+    const outcome = reconcile({ types, namespaces }, EMPTY, { writeLedger: true, projectIds, isNewLedger: true })
+    expect(outcome).toMatchObject({
+      error: { detail: [expect.stringMatching(told)], message: expect.not.stringContaining('paste') },
+    })
+  }
 })
 
 test('what only the project knows is settled before anything else in the ledger passes for gone', () => {

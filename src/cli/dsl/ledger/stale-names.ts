@@ -39,7 +39,8 @@ export function staleNames({ ledger, drawnIds, writeLedger, packageInProject }: 
     const partner = renames.get(token)
     if (partner !== undefined) return isSameName(token, partner) ? [] : [renameStep(token, partner)]
     // Somebody may have moved the id of a type, and not yet those of what is in it.
-    const mayBeRenamed = !random.has(token) || (!isAlone(token) && namesNow(token).length > 0)
+    const isElsewhere = !random.has(token) && !ledger.retired.has(token)
+    const mayBeRenamed = isElsewhere || (!isAlone(token) && namesNow(token).length > 0)
     return mayBeRenamed ? [renameStep(token, undefined)] : []
   })
 
