@@ -98,10 +98,11 @@ export function renameStep(stale: string, missing: string | undefined): string {
   return `${occasion} replace ${replace} in the whole file, as whole words.`
 }
 
-/** Helps whatever tokens tell, also where names have changed places. */
 const ONE_BY_ONE = 'take the new names back in the script, and change one after the other, with a build after each.'
 
-export const OTHER_RENAMES_STEP = `If a row or a property has another name now, write its new token over the old one, or ${ONE_BY_ONE}`
+export const OTHER_RENAMES_STEP =
+  'If a row or a property has another name now, write its new token over the old one. If types or lists have taken each ' +
+  `other's names, ${ONE_BY_ONE}`
 
 export const SEVERAL_RENAMES_STEP = `If several things were renamed, ${ONE_BY_ONE}`
 
