@@ -52,6 +52,16 @@ test.each<[string, Language, string]>([
   expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)
 })
 
+test.each<Language>(['ja', 'ko'])('English words find the same in %s as in English', (language) => {
+  const firstIn = (shown: Language, search: string) => {
+    const entries = roots.map((offered) => modelEntryOf(offered, shown))
+    return searchModels(entries, search, shown)[0]?.service.serviceName
+  }
+  for (const search of ['item', 'price', 'new player', 'guild', 'once a day', 'event', 'expiry']) {
+    expect([search, firstIn(language, search)]).toEqual([search, firstIn('en', search)])
+  }
+})
+
 test.each<[Language, readonly string[]]>([
   ['en', ['money', 'currency', 'coin']],
   ['ja', ['お金', '通貨']],

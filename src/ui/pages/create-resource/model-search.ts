@@ -46,9 +46,10 @@ export function searchModels(
   const words = folded(search).split(/\s+/u).filter(Boolean)
   if (words.length === 0) return entries
   const hasWords = (text: string) => words.every((word) => text.includes(word))
-  const shown = entries.filter(({ name, explanation, service }) =>
-    hasWords(folded(`${name} ${explanation} ${service.displayName} ${service.serviceName}`)),
-  )
+  const shown = entries.filter((entry) => {
+    const { name, explanation, service } = modelEntryOf(entry, language)
+    return hasWords(folded(`${name} ${explanation} ${service.displayName} ${service.serviceName}`))
+  })
   // Who looks for "expiry" means something inside a namespace.
   const hits =
     shown.length > 0
@@ -56,7 +57,7 @@ export function searchModels(
       : entries.filter(
           ({ service, model }) => service.isRootModel(model.name) && textsOf(service, language).some(hasWords),
         )
-  // English words are typed in every language.
+  // English words are typed in every language, and find what they find in English.
   if (hits.length === 0 && language !== 'en') return searchModels(entries, search, 'en')
   const counts = new Map(
     hits.map(({ service }) => [service, textsOf(service, language).filter(hasWords).length] as const),
