@@ -215,6 +215,13 @@ test('whoever moves the id of a type alone hears how to move those of all that i
   expect(stepsOf({ types: { Ware: item.types.Item } }, ledger)).toContain('replace type:Item by type:NEW_NAME and')
 })
 
+test('what is in a renamed type is not taken for gone before that has its new name', () => {
+  const steps = stepsOf({ types: { Chapter, Task: [['name', 'chapter'], ['wolves']] } }, questLedger)
+  expect(steps).toMatch(
+    /^What to do now, .*\nIf Quest is called Task now, .*\nThen run dsl build again with --write-ledger\.$/,
+  )
+})
+
 test('names that have changed places are changed one after the other', () => {
   expect(stepsOf({ types: { Chapter: Quest, Quest: Chapter } }, questLedger)).toContain('one after the other')
 })

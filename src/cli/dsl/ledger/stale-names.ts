@@ -30,10 +30,11 @@ export function staleNames({ ledger, drawnIds, writeLedger, packageInProject }: 
   const namesNow = possibleNames(random, drawnIds, renames)
   const partners = new Set(renames.values())
   const added = [...drawnIds.keys()].filter((token) => !random.has(token) && !partners.has(token))
-  const gone = stale.filter(([token]) => !renames.has(token))
 
   // What a type or list is called stands in the tokens of all that is in it, so that one step serves them all.
   const groups = Map.groupBy(stale, ([token]) => outermostStale(token, drawnIds))
+  // What is in something renamed is told once that has its new name, because it may have another one as well.
+  const gone = Array.from(groups).flatMap(([token, inside]) => (renames.has(token) ? [] : inside))
   const isAlone = (token: string): boolean => groups.get(token)?.length === 1
   const renameSteps = Array.from(groups.keys()).flatMap((token) => {
     const partner = renames.get(token)
