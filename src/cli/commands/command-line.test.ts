@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
+import { runCommand } from '#fixtures/cli-host.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { lockFileOf } from '#host/files/folder-lock.ts'
 import { type Backend, startBackend } from '#test-backend/backend-server.ts'
@@ -93,6 +94,20 @@ test('a command ends by itself after an answer that unfolds beyond its cap', asy
   expect({ status, isTold: err.includes('The answer of KVX is too large') }).toEqual({ status: 1, isTold: true })
 })
 
+/** Surroundings of a program that does this when it has locked the project: it has the lock for moments only. */
+const whenLocked = (projectDir: string, action: string): string => `
+  import fs from 'node:fs'
+  import { syncBuiltinESMExports } from 'node:module'
+  const { openSync } = fs
+  fs.openSync = (path, ...options) => {
+    const file = openSync(path, ...options)
+    if (path === ${JSON.stringify(lockFileOf(projectDir))} && options[0] === 'wx') {
+      ${action}
+    }
+    return file
+  }
+  syncBuiltinESMExports()`
+
 // Windows has no signal that stands for Ctrl+C.
 describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
   test.each([
@@ -134,19 +149,11 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
   ])('a %s leaves no lock file in a project', async (_, signals) => {
     const projectDir = copySampleProject()
     onTestFinished(() => rmSync(projectDir, { recursive: true }))
-    // It has the lock for moments only: the signals come from the program itself.
-    const surroundings = `
-      import fs from 'node:fs'
-      import { syncBuiltinESMExports } from 'node:module'
-      const { openSync } = fs
-      fs.openSync = (path, ...options) => {
-        const file = openSync(path, ...options)
-        if (path !== ${JSON.stringify(lockFileOf(projectDir))} || options[0] !== 'wx') return file
-        console.log('locked')
-        for (let sent = 0; sent < ${signals}; sent += 1) setTimeout(() => process.kill(process.pid, 'SIGHUP'), 5 * sent)
-        return file
-      }
-      syncBuiltinESMExports()`
+    const surroundings = whenLocked(
+      projectDir,
+      `console.log('locked')
+      for (let sent = 0; sent < ${signals}; sent += 1) setTimeout(() => process.kill(process.pid, 'SIGHUP'), 5 * sent)`,
+    )
     const preload = `data:text/javascript,${encodeURIComponent(surroundings)}`
     const remove = ['cli', 'package', 'remove', '--dir', projectDir, '--package', 'x']
     const child = spawn(process.execPath, ['--import', preload, PROGRAM, ...remove])
@@ -159,5 +166,19 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     await once(child, 'close')
     expect(told).toMatch(/^locked\n/)
     expect(existsSync(lockFileOf(projectDir))).toBe(false)
+  })
+
+  test('builds nothing from a script when it was told to end while it read the project', async () => {
+    await runCommand(['project', 'create', folder, '--name', 'duel'])
+    const projectDir = join(folder, 'duel')
+    await runCommand(['dsl', 'init', '--dir', projectDir, '--package', 'goods'])
+    const interrupted = whenLocked(projectDir, "process.kill(process.pid, 'SIGINT')")
+    const build = startProgram(['dsl', 'build', '--dir', projectDir, '--write-ledger'], interrupted)
+    expect(await build.ended).toEqual({
+      status: 1,
+      out: '',
+      err: 'The command was cancelled. Nothing was changed\n',
+    })
+    expect(existsSync(join(projectDir, 'packages/goods'))).toBe(false)
   })
 })

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { ALLOW_EXTERNAL_OPTION } from '#cli/frame/allowed-external-roots.ts'
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
@@ -60,6 +61,9 @@ export async function loadProjectForCommand(
   })
   const id = projectIdentityOf(projectDir)
   const loaded = await loadProject({ repository, id, catalog })
+  // A small project is read before the process hears of a signal, for which it needs a whole turn of the event loop.
+  await setImmediate()
+  await setImmediate()
   if (signal?.aborted) return Result.failure(CANCELLED)
   if (loaded.kind === 'failure') return Result.failure(await loadFailure(projectDir, loaded.error.diagnostics))
   const { data } = loaded.value
