@@ -138,3 +138,11 @@ test('of several faults at once at least one counts, and none more than once', (
     { numRuns: 30 },
   )
 })
+
+test('what is wrong with a property explains nothing of one that has its id in another type', () => {
+  const types = {
+    Offer: { properties: { size: 'ref Gone' } },
+    Chest: { key: ['size'], properties: { size: { ...NAME, type: 'float64' } } },
+  }
+  expect(errorCount(buildProject({ game: { types } }))).toBe(2)
+})

@@ -2,6 +2,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ArrayMembershipReason } from '#core/transforms/binding-checks/memberships/array-memberships.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import type { Fault } from './findings.ts'
 
@@ -18,8 +19,7 @@ export function followsFromNamed(fault: Fault, errors: readonly Fault[], bound: 
   const { parameterName, reasons } = refusal.context ?? {}
   if (refusal.code === 'userDataBinding.targetInlineTypeUnresolved') {
     const binding = resource.declaredBindings.toArray().find((one) => one.parameterName === parameterName)
-    const propertyId = binding && 'targetPropertyId' in binding ? binding.targetPropertyId : undefined
-    return errors.some((error) => error.family === 'typeDefinition' && error.source.propertyId === propertyId)
+    return binding !== undefined && 'targetPropertyId' in binding && errors.some((error) => isOfTarget(error, binding))
   }
   if (refusal.code !== 'staleMapping' || !Array.isArray(reasons)) return false
   return reasons.every((reason) => OF_SENDERS.includes(reason))
@@ -29,6 +29,18 @@ export function followsFromNamed(fault: Fault, errors: readonly Fault[], bound: 
         .some(({ targetMountPath }) => hasFaultySender(targetMountPath, errors, bound))
     : errors.some((error) => isLostMount(error, subject, parameterName))
 }
+
+type Target = { readonly targetMountPath: MountPath; readonly targetPropertyId: PropertyId }
+
+const isOfTarget = (
+  { family, subject, source }: Fault,
+  { targetMountPath: mount, targetPropertyId }: Target,
+): boolean =>
+  family === 'typeDefinition' &&
+  source.propertyId === targetPropertyId &&
+  subject.kind === 'domainType' &&
+  mount.kind === 'local' &&
+  mount.typeId === subject.domainTypeId
 
 const isLostMount = ({ family, subject, source }: Fault, resource: ProblemSubject, parameterName: unknown): boolean =>
   family === 'userData' &&
