@@ -68,8 +68,9 @@ function wordRefused(
   return withCause(names.t(`validation:refusal.${error.code}`, shownParams(params, names)), cause, params, names)
 }
 
-const COLLISIONS: Readonly<Record<string, 'renameList' | 'renameTemplateFile'>> = {
+const COLLISIONS: Readonly<Record<string, 'renameList' | 'giveOwnNames' | 'renameTemplateFile'>> = {
   list: 'renameList',
+  packages: 'giveOwnNames',
   template: 'renameTemplateFile',
 }
 

@@ -14,6 +14,7 @@ type ActionReason = Extract<DelegatedActionDiagnostic, { readonly code: 'delegat
 export const isToldElsewhere = (fault: Fault, errors: readonly Fault[], bound: ProjectPackage): boolean =>
   repeatsArgument(fault, errors) ||
   repeatsLostResource(fault, errors) ||
+  repeatsSharedKey(fault, errors) ||
   isOfWrongPlace(fault, errors) ||
   followsFromNamed(fault, errors, bound) ||
   isOfUnknownField(fault, errors) ||
@@ -72,6 +73,21 @@ const isMisplaced = ({ family, source }: Fault): boolean =>
   source.cause.kind === 'report' &&
   (source.cause.report.kind === 'directChildResourceDropped' ||
     source.cause.report.kind === 'arrayElementResourceDropped')
+
+/** Resources with the same values, of which the backend takes only one: the error says so, and this only which can go. */
+function repeatsSharedKey({ family, source }: Fault, errors: readonly Fault[]): boolean {
+  if (family !== 'package' || source.kind !== 'duplicateResources') return false
+  const resources = new Set<string>(source.resources.map(({ resourceId }) => resourceId))
+  return errors.some((error) => resourcesWithOneKey(error).some((id) => resources.has(id)))
+}
+
+function resourcesWithOneKey({ family, subject, source }: Fault): readonly string[] {
+  if (family === 'masterData' && source.kind === 'deployProblem' && source.code === 'duplicateNamespaceName') {
+    return subject.kind === 'masterDataResource' ? [subject.resourceId] : []
+  }
+  const error = family === 'deployment' && source.cause.kind === 'buildError' ? source.cause.error : undefined
+  return error?.kind === 'duplicateKey' ? error.rows.map(({ resourceId }) => resourceId) : []
+}
 
 const isLostResource = ({ family, source }: Fault): boolean =>
   family === 'deployment' && source.cause.kind === 'blocker' && source.cause.cause.kind === 'resourceRefUnresolved'
