@@ -67,3 +67,23 @@ test.each<[string, ShortBindings, string, readonly string[], string]>([
   ).toEqual(keys)
   expect(loader?.assignments).toContainEqual(expect.objectContaining({ kind: 'written', kvxProperty: read }))
 })
+
+test('of several records in a list, that one is read which the backend has at the place, in whatever order they are stored', () => {
+  const role = (place: number, name: string) => ({
+    model: 'guild/RoleModel',
+    parent: `Kinds.roles.${place}`,
+    mount: 'Kind',
+    bindings: { name },
+  })
+  const masterData = {
+    Guilds: { model: 'guild/Namespace', bindings: { name: 'static "guilds"' } },
+    Kinds: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Kind', bindings: { name: 'Kind.id' } },
+    Member: role(1, 'Kind.member'),
+    Master: role(0, 'static "master"'),
+  }
+  const project = buildProject({ game: { types: { Kind: { properties: { member: 'string' } } }, masterData } })
+  const [binder] = planParentWrites(planningOf(project, realCatalog, 'Game')).entriesByTarget.values()
+  expect(binder?.data.loaders.flatMap(({ assignments }) => assignments)).toContainEqual(
+    expect.objectContaining({ modelProperty: 'Member', kvxProperty: 'Roles.ElementAtOrDefault(1).Name' }),
+  )
+})

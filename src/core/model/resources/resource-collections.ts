@@ -18,7 +18,11 @@ import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { MasterDataResource } from './master-data-resource.ts'
 import type { ResourceParentCycle } from './resource-error.ts'
-import { type ActionListAuthoredTwice, actionListAuthoringConflicts } from './resource-hierarchy.ts'
+import {
+  type ActionListAuthoredTwice,
+  actionListAuthoringConflicts,
+  compareArrayElementPosition,
+} from './resource-hierarchy.ts'
 import { UserDataResource } from './user-data-resource.ts'
 
 type ResourceLookup<Id extends ResourceId, Resource> = { readonly get: (id: Id) => Resource | undefined }
@@ -136,12 +140,12 @@ export class MasterDataResourceCollection extends ResourceCollection<
     return byId.size === 0 ? MasterDataResourceCollection.#empty : new MasterDataResourceCollection(byId)
   }
 
-  /** The elements of an array property of the parent's model, in the order of the collection. */
+  /** The elements of an array property of the parent's model, in the order in which the backend gets them. */
   getArrayElementChildren(
     parentId: MasterDataResourceId,
     arrayProperty: KvxPropertyName,
   ): readonly MasterDataResource[] {
-    this.#arrayElements ??= Map.groupBy(this, ({ parent }) =>
+    this.#arrayElements ??= Map.groupBy(this.toArray().toSorted(compareArrayElementPosition), ({ parent }) =>
       parent.kind === 'arrayElement' ? arrayKey(parent.parentId, parent.arrayProperty) : parent.kind,
     )
     return this.#arrayElements.get(arrayKey(parentId, arrayProperty)) ?? []

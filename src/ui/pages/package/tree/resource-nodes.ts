@@ -10,6 +10,7 @@ import { lettersOf } from '#core/messages/localized-entry.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { compareArrayElementPosition } from '#core/model/resources/resource-hierarchy.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -160,7 +161,7 @@ function childNodes(
     masterDataNode(context, child, childNodes(context, forest, child), isToldAbove)
   const sections = planArraySections({ parentResourceId, entries, savedArrayProperties }).map(
     ({ arrayProperty, holder = resource.location, maxItems, addLocation }): TreeNode => {
-      const listed = byList.get(arrayProperty) ?? []
+      const listed = (byList.get(arrayProperty) ?? []).toSorted(compareArrayElementPosition)
       const isOneKind = new Set(listed.map(({ location }) => location.modelName)).size === 1
       const children = listed.map((child) => nodeOf(child, isOneKind))
       const isAuthored = isAuthoredByResource(resource, arrayProperty)

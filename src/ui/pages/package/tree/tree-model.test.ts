@@ -87,6 +87,25 @@ test('a package is listed by name, and what can be added stands where it belongs
   ])
 })
 
+test('elements of a list stand in the order in which the backend gets them', () => {
+  const pay = (place: number, action: string) => ({
+    model: 'transaction/ConsumeAction',
+    parent: `Rate.consumeActions.${place}`,
+    program: { action },
+  })
+  const masterData = {
+    Market: { model: 'exchange/Namespace', bindings: { name: 'static "market"' } },
+    Rate: { model: 'exchange/RateModel', parent: 'Market', bindings: { name: 'static "rate"' } },
+    Second: pay(1, 'KvxLimit:CountUpByUserId'),
+    First: pay(0, 'KvxInventory:ConsumeItemSetByUserId'),
+  }
+  const lines = outline(modelOf({ masterData }).nodes).map((line) => line.trim())
+  expect(lines.filter((line) => /^(Raise|Consume items)/.test(line))).toEqual([
+    'Consume items',
+    'Raise a limit counter',
+  ])
+})
+
 test('where nothing can be added, no list stands empty', () => {
   const lines = outline(modelOf({ ...QUESTS, from: 'npm' }).nodes)
   expect(lines.filter((line) => line.includes('+'))).toEqual([])
