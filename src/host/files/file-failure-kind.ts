@@ -1,6 +1,7 @@
 import type { HostFileFailureKind } from '#core/contract/failure-kinds.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { errorCode } from './error-code.ts'
+import { isHeldOnWindows } from './patiently.ts'
 
 const KIND_OF_CODE: Readonly<Record<string, HostFileFailureKind>> = {
   EACCES: 'accessDenied',
@@ -21,11 +22,13 @@ const KIND_OF_CODE: Readonly<Record<string, HostFileFailureKind>> = {
 export const fileFailureKindOf = (error: unknown): HostFileFailureKind =>
   KIND_OF_CODE[errorCode(error) ?? ''] ?? 'other'
 
-/** What has failed, and what can be done about the cause where that is known. English. */
-export function withFileRemedy(text: string, cause: unknown): string {
-  const kind = fileFailureKindOf(cause)
-  return kind === 'other' ? text : `${text.replace(/\.?$/, '.')} ${translateEnglish(`validation:fileFailure.${kind}`)}`
-}
+/** The same for something that cannot be moved, though new files could be written beside it. */
+export const moveFailureKindOf = (error: unknown): HostFileFailureKind =>
+  isHeldOnWindows(error) ? 'inUse' : fileFailureKindOf(error)
+
+/** What has failed, and what can be done about it where the cause is known. English. */
+export const withFileRemedy = (text: string, kind: HostFileFailureKind): string =>
+  kind === 'other' ? text : `${text.replace(/\.?$/, '.')} ${translateEnglish(`validation:fileFailure.${kind}`)}`
 
 /** Nothing where somebody has removed meanwhile what the step is about. */
 export function unlessGone<T>(step: () => T): T | undefined {

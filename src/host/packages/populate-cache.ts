@@ -7,7 +7,7 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
-import { withFileRemedy } from '#host/files/file-failure-kind.ts'
+import { fileFailureKindOf, withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { ReadBoundary } from '#host/files/read-boundary.ts'
 import { hashProjectTree, namesInTree, projectEntryBudget } from '#host/files/tree-fingerprint.ts'
 import { commitRemoteCacheEntry } from './cache/cache-commit.ts'
@@ -154,7 +154,10 @@ async function onDisk<T>(cacheRoot: string, work: () => T | Promise<T>): Promise
     return Result.success(await work())
   } catch (error) {
     return registryFailure(
-      withFileRemedy(`The package cache in ${cacheRoot} could not be changed: ${errorText(error)}`, error),
+      withFileRemedy(
+        `The package cache in ${cacheRoot} could not be changed: ${errorText(error)}`,
+        fileFailureKindOf(error),
+      ),
     )
   }
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
-import { withFileRemedy } from '#host/files/file-failure-kind.ts'
+import { moveFailureKindOf, withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { patiently } from '#host/files/patiently.ts'
 import type { CachedArtifact } from './cache-lookup.ts'
@@ -126,7 +126,7 @@ function tryMoving(problem: string, assertAuthorized: () => void, move: () => vo
     return Result.success()
   } catch (error) {
     assertAuthorized()
-    return Result.failure(withFileRemedy(`${problem}: ${errorText(error)}`, error))
+    return Result.failure(withFileRemedy(`${problem}: ${errorText(error)}`, moveFailureKindOf(error)))
   }
 }
 

@@ -7,7 +7,7 @@ import type { RegistryFailure } from '#core/contract/registry-failure.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { fileNameKey, validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
-import { withFileRemedy } from '#host/files/file-failure-kind.ts'
+import { fileFailureKindOf, withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { registryFailure } from './upstream-request.ts'
 
 const MEBIBYTE = 1024 * 1024
@@ -143,7 +143,7 @@ export async function archiveResult<T>(
     return Result.success(await work)
   } catch (thrown) {
     return registryFailure(
-      withFileRemedy(`${prefix}: ${errorText(thrown)}`, thrown),
+      withFileRemedy(`${prefix}: ${errorText(thrown)}`, fileFailureKindOf(thrown)),
       signal.aborted ? { kind: 'cancelled' } : undefined,
     )
   }

@@ -27,6 +27,7 @@ import { loadProjectFolder } from '#host/project-store/load/load-project-folder.
 import { KnownState } from './known-state.ts'
 import { SAVE_DISK, type SaveDisk } from './save-disk.ts'
 import { saveProjectFromIpc } from './save-reply.ts'
+import { SaveStepFailure } from './save-step-failure.ts'
 
 let projectDir = ''
 
@@ -134,19 +135,22 @@ test('a full disk leaves the project as it was', async () => {
 })
 
 test.each([
-  ['linux', 'accessDenied'],
-  ['win32', 'inUse'],
-])('on %s packages that cannot be moved away are told as "%s"', async (platform, failureKind) => {
+  ['linux', 'accessDenied', 'Check that you may write to the folder'],
+  ['win32', 'inUse', 'Close the program that is using it'],
+])('on %s packages that cannot be moved away are told as "%s"', async (platform, failureKind, remedy) => {
   await save()
   const own = Object.getOwnPropertyDescriptor(process, 'platform') ?? {}
   onTestFinished(() => void Object.defineProperty(process, 'platform', own))
   Object.defineProperty(process, 'platform', { ...own, value: platform })
+  const refusal = Object.assign(new Error('EPERM'), { code: 'EPERM' })
   const rename: SaveDisk['rename'] = (from, to) => {
-    if (from === join(projectDir, 'packages')) throw Object.assign(new Error('EPERM'), { code: 'EPERM' })
+    if (from === join(projectDir, 'packages')) throw refusal
     SAVE_DISK.rename(from, to)
   }
   const reply = await save({ project: projectWithPrice(2), disk: { ...SAVE_DISK, rename } })
   expect(reply).toMatchObject({ error: { reason: { code: 'renameFailed', failureKind } } })
+  // Commands say the same.
+  expect(SaveStepFailure.renameFailed({ projectDir, location: 'packages' }, refusal).message).toContain(remedy)
 })
 
 test('names are refused before the folder is touched', async () => {

@@ -10,8 +10,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
-import { isHeldOnWindows } from '#host/files/patiently.ts'
+import { fileFailureKindOf, moveFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { packagesStoredIn, storedPackagePath } from './persisted-file-names.ts'
 import { saveRecoveryParams } from './save-backup-state.ts'
 import { type ProjectSave, type ProjectSaveFailure, saveProjectFolder } from './save-project-folder.ts'
@@ -99,8 +98,7 @@ function saveReasonOf(failure: ProjectSaveFailure, project: Project): SaveReason
     case 'rename_failed': {
       const { file, cause } = failure
       const params = { file: pathOf(file), cause: cause.message }
-      // The new files stand beside it already, so that the folder can be written to.
-      return { code: 'renameFailed', params, failureKind: isHeldOnWindows(cause) ? 'inUse' : fileFailureKindOf(cause) }
+      return { code: 'renameFailed', params, failureKind: moveFailureKindOf(cause) }
     }
     case 'write_failed':
       return writeFailureReason(failure, project)

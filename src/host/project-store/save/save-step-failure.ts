@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { SaveBackupState } from '#core/contract/project-channels.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
-import { withFileRemedy } from '#host/files/file-failure-kind.ts'
+import { fileFailureKindOf, moveFailureKindOf, withFileRemedy } from '#host/files/file-failure-kind.ts'
 import { describeInterruptedSave, describeRestoreFailure, findSaveBackup } from './save-backup-state.ts'
 import { saveFoldersOf } from './save-folders.ts'
 
@@ -54,7 +54,7 @@ export const SaveStepFailure = {
     const cause = asError(thrown)
     const message = withFileRemedy(
       `The project was not saved, because ${path} could not be read (${cause.message}).`,
-      cause,
+      fileFailureKindOf(cause),
     )
     return { kind: 'read_failed', path, cause, message }
   },
@@ -63,7 +63,7 @@ export const SaveStepFailure = {
     const cause = asError(thrown)
     const message = withFileRemedy(
       `The project was not saved, because ${pathOf(file)} could not be written (${cause.message}).`,
-      cause,
+      fileFailureKindOf(cause),
     )
     return { kind: 'write_failed', file, cause, message }
   },
@@ -78,7 +78,7 @@ export const SaveStepFailure = {
     }
     const message = withFileRemedy(
       `The project was not saved, because ${pathOf(file)} could not be replaced (${cause.message}).`,
-      cause,
+      moveFailureKindOf(cause),
     )
     return { kind: 'rename_failed', file, cause, message }
   },
