@@ -26,8 +26,9 @@ test('resources that are called alike are told apart by their ancestors, then by
     Story: chapter('story'),
     Daily: chapter('daily'),
     Fee: { ...PAY, parent: 'Story.consumeActions.0' },
-    Ticket: { ...PAY, parent: 'Daily.consumeActions.0' },
+    // Stored in another order than the backend gets them.
     Coin: { ...PAY, parent: 'Daily.consumeActions.1' },
+    Ticket: { ...PAY, parent: 'Daily.consumeActions.0' },
   }
   const project = buildProject({ quests: { masterData } })
   const bound = requirePackage(project, PackageId.trusted('quests'))
@@ -37,8 +38,8 @@ test('resources that are called alike are told apart by their ancestors, then by
     ['story', 'story'],
     ['daily', 'daily'],
     ['quests › story › Consume items', 'Consume items'],
-    ['(1/2) quests › daily › Consume items', '(1/2) Consume items'],
     ['(2/2) quests › daily › Consume items', '(2/2) Consume items'],
+    ['(1/2) quests › daily › Consume items', '(1/2) Consume items'],
   ])
 })
 

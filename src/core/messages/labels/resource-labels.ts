@@ -9,6 +9,7 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import { type PlacedResource, type ResourceId, selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { compareArrayElementPosition } from '#core/model/resources/resource-hierarchy.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
   type ActionDisplayIdentity,
@@ -98,7 +99,7 @@ function buildResourceLabelSegmentResolver<Id extends ResourceId, Labelled exten
     if (alike.length === 1) continue
     const byAncestors = Map.groupBy(alike, (resource) => JSON.stringify(withAncestors(resource)))
     for (const sharing of byAncestors.values()) {
-      for (const [index, resource] of sharing.entries()) {
+      for (const [index, resource] of sharing.toSorted(compareArrayElementPosition).entries()) {
         const position = sharing.length === 1 ? '' : `(${index + 1}/${sharing.length}) `
         toldApart.set(resource.id, { position, segments: withAncestors(resource) })
       }

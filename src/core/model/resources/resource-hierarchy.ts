@@ -110,10 +110,11 @@ export function resolveIntermediateChildAppendParent(
 }
 
 /** Elements of one array by their index; resources that are no elements stand before them. */
-export const compareArrayElementPosition = (a: MasterDataResource, b: MasterDataResource): number =>
-  positionOf(a) - positionOf(b)
+export const compareArrayElementPosition = (a: Placed, b: Placed): number => positionOf(a) - positionOf(b)
 
-const positionOf = ({ parent }: MasterDataResource): number => (parent.kind === 'arrayElement' ? parent.index : -1)
+type Placed = Pick<PlacedResource<ResourceId>, 'parent'>
+
+const positionOf = ({ parent }: Placed): number => (parent.kind === 'arrayElement' ? parent.index : -1)
 
 function collectParentPlacements<Id extends ResourceId>(byId: ReadonlyMap<Id, PlacedResource<Id>>) {
   const slots = new Map<string, ArrayElementIndexCollision<Id> & { readonly resourceIds: Id[] }>()
