@@ -48,8 +48,8 @@ export function ActionSelector({
         description: `${service.displayName} · ${KvxActionName.localName(actionName)}`,
         // Nobody speaks of acquiring and consuming.
         synonyms: category === 'verify' ? '' : t(`pages:actionTransformEditor.searchWords.${category}`),
-        // Gold is an item, and no action says so.
-        keywords: textsOf(service.getSelectableRootModel(), language),
+        // Gold is an item, and no action says so. English words are typed in every language.
+        keywords: `${textsOf(service.getSelectableRootModel(), language)} ${textOf(action, 'en')}`,
       }),
     )
   return (
