@@ -13,6 +13,7 @@ import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#fixtures/cli-host.ts'
+import { forThisTest } from '#fixtures/for-this-test.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
@@ -25,12 +26,6 @@ let backend: Backend
 let folder = ''
 let outDir = ''
 let projectDir = ''
-
-/** The folder is gone once the test has ended. */
-function forThisTest(dir: string): string {
-  onTestFinished(() => rmSync(dir, { recursive: true }))
-  return dir
-}
 
 beforeAll(async () => {
   backend = await startBackend({ settleAfterReads: 0 })
