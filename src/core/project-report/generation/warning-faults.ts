@@ -107,7 +107,7 @@ function faultyPropertyOf(finding: Finding): readonly string[] {
     : []
 }
 
-/** The lists in a row of which an element is told: also that it is skipped, whether or not a deployment reads it. */
+/** The lists in a row with an element in which a check finds something: that is also why the element is skipped. */
 const faultyListOf = ({ family, source }: Finding): readonly string[] =>
   family === 'cell' && source.element !== undefined
     ? source.element.path.map(({ listPropertyName }) => listKey(source.instanceId, listPropertyName))
