@@ -117,8 +117,12 @@ function readText(root: string, path: string): string {
   }
 }
 
+/** Also packages of strangers bring C#, so that no text may take long. */
 const fieldsOf = (text: string): readonly string[] =>
-  Array.from(text.matchAll(/\[SerializeField\] private [^;=]*?(\w+)(?: =[^;]*)?;/g), ([, name = '']) => name)
+  text.split(';').flatMap((statement) => {
+    const [, declared] = /\[SerializeField\] private ([^=]*)/.exec(statement) ?? []
+    return declared?.trim().split(/\s+/).at(-1) ?? []
+  })
 
 /** Unity keeps the values in a scene until somebody saves it. The generated files hold none of them. */
 export function* lostSceneValues(
@@ -202,7 +206,7 @@ const otherComponentsIn = (text: string, script: OutdatedScript): ReadonlySet<st
 
 type CopiedPrefab = { readonly guid: string; readonly otherComponents: ReadonlySet<string> }
 
-/** What a scene has changed in its copies of a prefab. */
+/** What a scene has changed in its copies of a prefab. Behind the GUID stands only a type, which keeps the search short. */
 const changedValuesIn = (
   text: string,
   { guid, otherComponents }: CopiedPrefab,
@@ -210,7 +214,7 @@ const changedValuesIn = (
 ): readonly FieldValue[] =>
   Array.from(
     text.matchAll(
-      new RegExp(`fileID: (-?\\d+),\\s+guid: ${guid},[^}]*\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g'),
+      new RegExp(`fileID: (-?\\d+),\\s+guid: ${guid},[^}]{0,99}\\}\\s+propertyPath: (\\w+)\\s+value: (.*)`, 'g'),
     ),
   ).flatMap(([, component = '', ...change]) =>
     otherComponents.has(component) ? [] : lostOf(fields, fieldValue(['', ...change])),

@@ -230,6 +230,19 @@ test('what a scene has changed in a prefab is told of the component that has the
   expect(reply).toMatchObject({ lostSceneValues: [{ asset: 'Assets/Peace.unity', className: 'GuildHandler' }] })
 })
 
+test('a scene that names a prefab without end is searched as fast as any other', async () => {
+  const project = buildProject({ social: GAME }, 'Game')
+  await update(project)
+  const prefab = 'a'.repeat(32)
+  writeAsset('Badge.prefab', component(guidOf(/class GuildHandler : /), '  _id: \n'))
+  writeFileSync(join(folder, 'Assets/Badge.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
+  writeAsset('Endless.unity', `{fileID: 1, guid: ${prefab}, `.repeat(40_000))
+  const start = performance.now()
+  await update(Result.unwrap(withRowCalled(project, 'crimson')))
+  // A search that starts anew at each mention takes half a minute.
+  expect(performance.now() - start).toBeLessThan(10_000)
+})
+
 test('a scene is told of a renamed row also when a copy of its package has come in front', async () => {
   await update(buildProject({ social: GAME }, 'Game'))
   const handler = guidOf(/class GuildHandler : /)

@@ -1,4 +1,13 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -41,6 +50,13 @@ test.each<[string, Readonly<Record<string, string>>, object]>([
 ])('%s takes no generated code', async (_, files, refusal) => {
   writeFilesIn(folder, files)
   expect(await inspectUnityProject(folder)).toMatchObject({ kind: 'failure', error: refusal })
+})
+
+test.skipIf(process.platform === 'win32')('a version that leads to a device without end is not read', async () => {
+  writeFilesIn(folder, PROJECT)
+  rmSync(join(folder, VERSION))
+  symlinkSync('/dev/zero', join(folder, VERSION))
+  expect(await inspectUnityProject(folder)).toMatchObject({ kind: 'failure', error: { kind: 'fileUnreadable' } })
 })
 
 test('an update brings the packages that the code needs, and names those that nobody could find', async () => {

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { UnityProjectDescription, UnityRefusal } from '#core/contract/unity-channels.ts'
 import { Result } from '#core/values/result.ts'
@@ -20,7 +20,7 @@ type InspectedUnityProject = {
 /** What the folder says about itself, or why it is no Unity project that could take generated code. */
 export async function inspectUnityProject(folder: string): Promise<Result<InspectedUnityProject, UnityRefusal>> {
   const names = [VERSION_FILE, UNITY_MANIFEST_FILE]
-  const [version, manifest] = await Promise.allSettled(names.map((name) => readFile(join(folder, name), 'utf8')))
+  const [version, manifest] = await Promise.allSettled(names.map((name) => readText(join(folder, name))))
   if (version?.status !== 'fulfilled' || manifest?.status !== 'fulfilled') {
     return Result.failure(unreadProject(folder, names, [version, manifest]))
   }
@@ -33,6 +33,12 @@ export async function inspectUnityProject(folder: string): Promise<Result<Inspec
   return Result.success({ project: { ...describeFolder(folder), unityVersion: usable.value }, manifest: parsed.value })
 }
 
+/** Whoever reads a pipe waits for its other end, and some devices never end. */
+async function readText(path: string): Promise<string> {
+  if (!(await stat(path)).isFile()) throw new Error(`No regular file: ${path}`)
+  return readFile(path, 'utf8')
+}
+
 function usableVersionIn(folder: string, text: string): Result<string, UnityRefusal> {
   const [, version] = /^m_EditorVersion: *(\d\S*)/m.exec(text) ?? []
   if (version === undefined) return Result.failure({ kind: 'versionMissing', file: join(folder, VERSION_FILE) })
@@ -43,7 +49,7 @@ function usableVersionIn(folder: string, text: string): Result<string, UnityRefu
 
 /** Generated code goes into any folder, but not into a Unity project that may be unable to compile it. */
 export async function unityVersionRefusal(folder: string): Promise<UnityRefusal | undefined> {
-  const text = await readFile(join(folder, VERSION_FILE), 'utf8').catch(() => undefined)
+  const text = await readText(join(folder, VERSION_FILE)).catch(() => undefined)
   const usable = text === undefined ? undefined : usableVersionIn(folder, text)
   return usable?.kind === 'failure' ? usable.error : undefined
 }
