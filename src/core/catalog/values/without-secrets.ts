@@ -9,16 +9,26 @@ export const redactText = (text: string, secrets: readonly string[]): string =>
   secrets.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
 
 /** Texts that read the same in a URL and in JSON. */
-const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*'()]+$/
+const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*()]+$/
 
 /** Secrets in every form in which an answer may repeat them, longest first. */
 export function writtenForms(secrets: readonly string[]): readonly string[] {
-  const forms = secrets.flatMap((secret) =>
-    NEEDS_NO_ENCODED_FORMS.test(secret)
-      ? secret
-      : [secret, encodeURIComponent(secret.toWellFormed()), JSON.stringify(secret).slice(1, -1)],
-  )
+  const forms = secrets.flatMap((secret) => (NEEDS_NO_ENCODED_FORMS.test(secret) ? secret : encodedForms(secret)))
   return [...new Set(forms)].sort((a, b) => b.length - a.length)
+}
+
+/** Some programs write URLs in small letters, and escape in JSON what could end a script in a page. */
+function encodedForms(secret: string): readonly string[] {
+  const inUrl = encodeURIComponent(secret.toWellFormed())
+  const inJson = JSON.stringify(secret).slice(1, -1)
+  return [
+    secret,
+    inUrl,
+    inUrl.replace(/%../g, (code) => code.toLowerCase()),
+    inJson,
+    inJson.replaceAll('/', '\\/'),
+    inJson.replace(/[<>&=']/g, (character) => `\\u00${character.charCodeAt(0).toString(16)}`),
+  ]
 }
 
 /** Bindings also name fields inside others, such as "setting.clientSecret". */
