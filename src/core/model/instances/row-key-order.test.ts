@@ -50,6 +50,7 @@ describe('new rows are read where they were put, under short keys', () => {
     ],
     ['one behind all that are drawn', ['row_day', 'row_zebra', 'row_zz', 'row_zz-']],
     ['one among those that are drawn behind all', ['row_day', 'row_z', 'row_z00000000n', 'row_z9b']],
+    ['the highest that can be counted', ['row_day', 'row_z999999999']],
   ])('whatever people have called the files of others: %s', (_, names) => {
     let keys: readonly AuthoredValueRowKey[] = keysOf(...names)
     for (let place = -1; place < keys.length; place += 2) keys = put(keys, place)
