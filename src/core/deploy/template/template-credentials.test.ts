@@ -63,3 +63,10 @@ test('events quote no credential', () => {
     { ...event, message: '?secret=(hidden)' },
   ])
 })
+
+test('nobody reads on for ever in the name that an event gives a resource, or is misled by it', () => {
+  const event = { type: 'CREATE_FAILED', resourceName: `\u202e${'a'.repeat(9e5)}`, message: '' }
+  expect(eventsWithoutCredentials([event], template)).toEqual([
+    { ...event, resourceName: `\\u202e${'a'.repeat(999)}…` },
+  ])
+})

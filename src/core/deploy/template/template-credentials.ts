@@ -73,5 +73,9 @@ function formsOf({ value, range }: Scalar, template: string): readonly string[] 
 export function eventsWithoutCredentials(events: readonly StackEvent[], template: string): readonly StackEvent[] {
   if (events.length === 0) return events
   const credentials = writtenForms(credentialsIn(template))
-  return events.map((event) => ({ ...event, message: shownForeignText(redactText(event.message, credentials)) }))
+  return events.map(({ type, resourceName, message }) => ({
+    type,
+    resourceName: shownForeignText(resourceName),
+    message: shownForeignText(redactText(message, credentials)),
+  }))
 }
