@@ -48,7 +48,7 @@ export function listByRefHandler(record: ListByRefHandlerRecord): string {
     parentArguments: parentParameter === undefined ? [] : [{ name: parentParameter, expression: '__parentId' }],
     parentSubscription: parentSubscription(parent, when(parentParameter, RELOAD_FOR_OTHER_PARENT)),
     parentReadiness: `            ResolveParentHandler();
-            if (_parentHandler == null) return WaitFor("there is a ${handlerSurfaceNames(parent.typeName).handlerBase} above it");
+            if (_parentHandler == null) return WaitFor("an object above it has the component ${handlerSurfaceNames(parent.typeName).handler}");
             if (_parentHandler.Binder == null) return false;
 `,
     matchesParent: `
