@@ -162,6 +162,9 @@ export function* lostSceneValues(
 
 type UsedPrefab = { readonly guid: string; readonly users: ReadonlySet<string> }
 
+/** Each level takes a search through all assets, and people nest far fewer. */
+const MOST_LEVELS = 20
+
 /** By path: the prefabs among the users, and those that are made of such prefabs or hold them. */
 function* prefabsWithUsers(
   root: string,
@@ -169,7 +172,8 @@ function* prefabsWithUsers(
   ignored: ReadonlySet<string>,
 ): Generator<undefined, ReadonlyMap<string, UsedPrefab>, void> {
   const found = new Map<string, UsedPrefab>()
-  for (let last = users; last.size > 0; ) {
+  let last = users
+  for (let level = 0; last.size > 0 && level < MOST_LEVELS; level += 1) {
     const paths = new Set(Array.from(last.values(), (some) => [...some]).flat())
     const prefabs = [...paths].flatMap((path) => {
       const guid = path.endsWith('.prefab') && !found.has(path) ? guidInMeta(readMeta(root, path) ?? '') : undefined

@@ -230,16 +230,33 @@ test('what a scene has changed in a prefab is told of the component that has the
   expect(reply).toMatchObject({ lostSceneValues: [{ asset: 'Assets/Peace.unity', className: 'GuildHandler' }] })
 })
 
-test('a scene that names a prefab without end is searched as fast as any other', async () => {
+test.each<[string, (prefab: string) => void]>([
+  [
+    'scenes that name a prefab without end',
+    (prefab) => writeAsset('Endless.unity', `{fileID: 1, guid: ${prefab}, `.repeat(40_000)),
+  ],
+  [
+    'a thousand prefabs, each made of the one before',
+    (prefab) => {
+      let source = prefab
+      for (let count = 0; count < 1000; count += 1) {
+        const guid = String(count).padStart(32, 'b')
+        writeAsset(`${count}.prefab`, `  m_SourcePrefab: {fileID: 1, guid: ${source}, type: 3}\n`)
+        writeFileSync(join(folder, `Assets/${count}.prefab.meta`), `fileFormatVersion: 2\nguid: ${guid}\n`)
+        source = guid
+      }
+    },
+  ],
+])('%s hold up no update', async (_, writeAssets) => {
   const project = buildProject({ social: GAME }, 'Game')
   await update(project)
   const prefab = 'a'.repeat(32)
   writeAsset('Badge.prefab', component(guidOf(/class GuildHandler : /), '  _id: \n'))
   writeFileSync(join(folder, 'Assets/Badge.prefab.meta'), `fileFormatVersion: 2\nguid: ${prefab}\n`)
-  writeAsset('Endless.unity', `{fileID: 1, guid: ${prefab}, `.repeat(40_000))
+  writeAssets(prefab)
   const start = performance.now()
   await update(Result.unwrap(withRowCalled(project, 'crimson')))
-  // A search that starts anew at each mention takes half a minute.
+  // A search that starts anew at each of them takes half a minute or more.
   expect(performance.now() - start).toBeLessThan(10_000)
 })
 
