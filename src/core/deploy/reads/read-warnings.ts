@@ -9,6 +9,7 @@ import type { ReferenceReadCell } from '#core/rows/composition/row-provenance.ts
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { DeployIdentityIssue, InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import type { PropertyReadSite, TypeReference } from '#core/rows/identity/instance-view.ts'
+import type { IdByKey } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { RefMatchFailureCause } from '#core/rows/row-scopes/reference-match.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
@@ -140,6 +141,8 @@ export type UnsentReferenceWarning = OfRow & {
   readonly reason:
     | { readonly kind: 'missing' }
     | { readonly kind: 'refTargetNotSent'; readonly withheldBy: readonly WithholdingPackage[] }
+    /** Several rows get one id, so that nobody can tell which one is meant. */
+    | { readonly kind: 'ambiguous'; readonly matchCount: number; readonly idByKey?: IdByKey | undefined }
   /** For a list of references. */
   readonly elementIndex?: number
 }

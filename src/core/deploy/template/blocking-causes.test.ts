@@ -127,6 +127,11 @@ test.each<[string, MasterDataBuildWarning, ...BlockingCause[]]>([
   ['rows under the right parent row', { ...ambiguous, scopeResolution: 'resolved' }],
   ['a reference to a row that is not sent', unsent],
   [
+    'a reference that means one of two rows',
+    { ...unsent, reason: { kind: 'ambiguous', matchCount: 2 } },
+    'masterDataRows',
+  ],
+  [
     'a fixed value of another type',
     {
       kind: 'bindingSlotIssue',

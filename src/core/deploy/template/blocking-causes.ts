@@ -64,13 +64,13 @@ type JudgedReport =
   | 'parentScopeUnresolved'
   | 'propertyNotFound'
   | 'refTargetNotFound'
+  | 'refValueTargetNotSent'
   | 'resourceKeyResolutionSkipped'
   | 'rowScopeUnresolved'
   | 'transformArgumentsMissing'
   | 'valueNotListed'
 
 const MASTER_DATA_WARNING_CAUSE: Causes<Exclude<MasterDataBuildWarning['kind'], JudgedReport>> = {
-  refValueTargetNotSent: undefined,
   timestampValueUnconverted: undefined,
   requiredPropertiesMissing: undefined,
 
@@ -250,6 +250,9 @@ function masterDataWarningBlockingCause(warning: MasterDataBuildWarning): Blocki
       return warning.reason === 'targetRowsUnresolvable'
         ? rowReadBlockingCause(warning.cause)
         : REF_TARGET_BLOCKING_CAUSE[warning.reason]
+    case 'refValueTargetNotSent':
+      // An id that no row has arrives as it is, but one that several rows share may not be the one that they are given.
+      return warning.reason.kind === 'ambiguous' ? 'masterDataRows' : undefined
     case 'parentResourceNotFound':
       return warning.reason === 'missing' || warning.reason === 'mountTypeUnresolved'
         ? 'resourceDefinition'

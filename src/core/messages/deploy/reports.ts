@@ -11,6 +11,7 @@ import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
 import { LOST_TRANSFORM, wordTransformError } from '#core/messages/transforms/transform-errors.ts'
 import type { DelegationPosition } from '#core/transforms/requests/delegation-diagnostics.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import {
   wordFormulaResult,
@@ -63,10 +64,21 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   parentResourceNotFound: wordParentRead,
   circularParentReference: ['chooseOtherProperty'],
   ambiguousParentInstance: wordParentMatch,
-  refValueTargetNotSent: ({ reason, refId, targetType }, names) =>
-    reason.kind === 'missing'
-      ? wordReferenceRead({ reason: 'noInstance', refId, targetType }, names)
-      : wordWithheldRow({ row: refId, withheldBy: reason.withheldBy }, names),
+  refValueTargetNotSent({ reason, refId, targetType }, names) {
+    switch (reason.kind) {
+      case 'missing':
+        return wordReferenceRead({ reason: 'noInstance', refId, targetType }, names)
+      case 'refTargetNotSent':
+        return wordWithheldRow({ row: refId, withheldBy: reason.withheldBy }, names)
+      case 'ambiguous':
+        return wordCause(
+          { ...reason, kind: 'ambiguousRef', refId, targetType: targetType.label, readBy: 'deploySendsAsAuthored' },
+          names,
+        )
+      default:
+        return assertNever(reason)
+    }
+  },
   parentScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
   rowScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
   ambiguousAncestorRef: ['findings:rowScope.ambiguousRefProperties', 'chooseRowsTogether'],

@@ -119,3 +119,51 @@ test('rows of a type that is gone keep back the package that has them, and no ot
   const line = 'The package has rows of a type that is gone (dt_Gone). Restore the type, or delete these rows.'
   expect(toldOf({ goods, lonely })).toMatchObject({ deployment: [[], [line]], total: 1 })
 })
+
+const listOf = (type: string, metadata?: string) => ({
+  model: 'inventory/SimpleInventoryModel',
+  parent: 'Items',
+  mount: type,
+  bindings: { name: `${type}.id`, ...(metadata && { metadata }) },
+})
+
+/** An extension makes up the ID of each kind from its word. */
+const keyedByEvent = (words: readonly string[], lists: ShortPackage['masterData']): ShortProject => ({
+  game: {
+    types: { Kind: { properties: { word: 'string' } }, Item: { properties: { kind: 'ref Kind' } } },
+    rows: {
+      Kind: Object.fromEntries(words.map((word, at) => [`kind${at}`, { word }])),
+      Item: { sword: { kind: 'kind0' } },
+    },
+    masterData: { Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } }, ...lists },
+  },
+  event: { on: ['game'], overlays: { Kind: { of: 'game.Kind', key: ['word'] } } },
+})
+
+const BY_KEY = 'By the key in the package "event"'
+const CHANGE = 'Change the values that make up the ID.'
+const SWORDS = listOf('Item', 'Item.kind')
+
+test.each<[string, ShortProject, lines: readonly string[]]>([
+  [
+    'a reference to one of two rows with the same ID',
+    keyedByEvent(['c', 'c'], { SWORDS }),
+    [`Item › kind: ${BY_KEY}, several rows of the type "Kind" get the ID "c". ${CHANGE} Rows: sword`],
+  ],
+  ['nothing once each row has its own ID', keyedByEvent(['c', 'd'], { SWORDS }), []],
+  ['nothing of a reference that is not sent', keyedByEvent(['c', 'c'], { Swords: listOf('Item') }), []],
+  [
+    'two rows with the same ID, but not of references to them',
+    keyedByEvent(['c', 'c'], { SWORDS, Kinds: listOf('Kind') }),
+    [`Kind › id: ${BY_KEY}, 2 rows get the ID "c". ${CHANGE} Rows: kind0, kind1`],
+  ],
+  [
+    'a row without an ID',
+    keyedByEvent(['', 'd'], { Kinds: listOf('Kind') }),
+    [
+      'Kind › word: The key in the package "event" gives the row no ID: The value is missing. Enter a value. Rows: kind0',
+    ],
+  ],
+])('where an extension makes up the IDs, a deployment tells once of %s', (_, project, lines) => {
+  expect(toldOf(project).deployment).toEqual([lines, []])
+})

@@ -1,8 +1,28 @@
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/composite-id-order.ts'
-import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { CompositeKeyFailureDetail, IdByKey } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { wordWithheldRow } from './withheld-rows.ts'
+
+type SharedId = {
+  readonly refId: string
+  readonly targetType: DiagnosticTypeLabel
+  readonly idByKey?: IdByKey | undefined
+}
+
+/** Nobody can give a row another id than its key does. */
+export const sharedIdRemedy = ({ idByKey }: Pick<SharedId, 'idByKey'>): Remedy =>
+  idByKey === undefined ? 'giveOwnIds' : 'changeKeyValues'
+
+/** For references that name several rows. */
+export const sharedIdParams = ({ refId, targetType, idByKey }: SharedId, names: FindingNames) => ({
+  type: names.type(targetType),
+  ...(idByKey === undefined
+    ? { row: refId }
+    : { context: 'byKey', row: idByKey.id, package: names.package(idByKey.keyPackage) }),
+})
 
 const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, 'reason'> = {
   missingOrUnsupportedType: ['enterValue'],
@@ -18,7 +38,10 @@ const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, '
     'chooseRow',
     ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) }),
   ],
-  refTargetAmbiguous: ['giveOwnIds', ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) })],
+  refTargetAmbiguous: [
+    sharedIdRemedy,
+    ({ value: refId, targetType, idByKey }, names) => sharedIdParams({ refId, targetType, idByKey }, names),
+  ],
   refTargetTypeUnresolved: ['correctType', ({ targetType }, names) => ({ type: names.type(targetType) })],
   refTargetConflicted: [
     'keepOneVersion',

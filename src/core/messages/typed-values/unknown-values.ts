@@ -1,5 +1,6 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { sharedIdParams, sharedIdRemedy } from '#core/messages/rows/keys.ts'
 import { UiSlot } from '#core/model/ui-components/item-slots.ts'
 import type { UnknownValue } from '#core/rows/checks/unknown-values.ts'
 
@@ -29,6 +30,11 @@ const comparedOf = ({ propertyPath, name, text: value }: UnknownValue & { readon
 
 const VALUES: WordingTable<'findings:fixedValue', UnknownValue, 'kind'> = {
   row: [remedyAt('chooseRow'), (value, names) => ({ place: placeOf(value, names), row: value.text })],
+  sharedRow: [
+    'findings:keyValue.refTargetAmbiguous',
+    sharedIdRemedy,
+    ({ text: refId, targetType, idByKey }, names) => sharedIdParams({ refId, targetType, idByKey }, names),
+  ],
   choice: [remedyAt('chooseValue'), (value, names) => ({ place: placeOf(value, names), value: value.text })],
   word: [
     // The transforms of an added package may know more words than a game uses.

@@ -8,7 +8,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { IdNumberField } from '#core/rows/binding-analysis/id-numbers.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { InstanceIdentityRepair } from '#core/rows/identity/findings/repair-steps.ts'
-import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { CompositeKeyFailureDetail, IdByKey } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type {
@@ -74,7 +74,13 @@ type ReferenceFields = {
   readonly refTargetOutsideDependencies: StoredReference & { readonly authorPackages: readonly PackageRef[] }
   readonly refTargetTypeOutsideDependencies: StoredReference & { readonly definerPackage: PackageRef }
   readonly dependencyTypeUncomposable: { readonly refId?: string; readonly failure: ProjectCompositionFailure }
-  readonly ambiguousRef: StoredReference & { readonly matchCount: number; readonly targetRowType?: PackageTypeKey }
+  readonly ambiguousRef: StoredReference &
+    Read & {
+      readonly matchCount: number
+      readonly targetRowType?: PackageTypeKey
+      /** Absent when the rows store the same id. */
+      readonly idByKey?: IdByKey | undefined
+    }
 }
 
 type IdentityFields = {

@@ -146,7 +146,9 @@ type Readers = {
 
 /** Causes learn here who reads the reference, and that nobody reads the id of a row that is not sent. */
 function withReader(cause: InstanceCellCause, { ofCell, isRowSent }: Readers): InstanceCellCause {
-  if (cause.kind === 'missingRef' || cause.kind === 'refTargetNotSent') return { ...cause, readBy: ofCell().readBy }
+  if (cause.kind === 'missingRef' || cause.kind === 'refTargetNotSent' || cause.kind === 'ambiguousRef') {
+    return { ...cause, readBy: ofCell().readBy }
+  }
   return 'readBy' in cause && cause.readBy !== 'none' && !isRowSent() ? { ...cause, readBy: 'none' } : cause
 }
 

@@ -38,13 +38,16 @@ export function deployedIdErrors({
 }: IdentifiedRows): readonly InstanceCellError[] {
   const { deployKey } = project.typeIndex.typeIdentity(type)
   const isSettled = deployKey.kind === 'elected' && composition.conflicts.length === 0
-  if (!isSettled || rowIdentityReaderOf(project, pkg.id, type) !== 'deploy') return []
+  const readBy = rowIdentityReaderOf(project, pkg.id, type)
+  if (!isSettled || readBy === 'none') return []
   const isAlone = composition.participants.length === 1 && keyReferenceMembers(resolved).length === 0
   // Then the package itself has told all there is.
   if (isAlone && isSameData(deployKey.key, resolved.identity.compositeKey)) return []
   const { issueOrigins } = canonicalDeployIdentities(project, pkg, type, composition.rows).identities
   const issues = issueOrigins.flatMap(({ inputIndex, issue }) => {
     const row = composition.rows[inputIndex]
+    // Assets get the right ids all the same, and each reference means the row that its author sees.
+    if (issue.kind === 'storedIdShadowed' && readBy !== 'deploy') return []
     if (row === undefined || writerOfKey(row, issue, deployKey.key) !== pkg.id) return []
     const { authorPackageId } = row
     const isOwn = authorPackageId === pkg.id
@@ -53,13 +56,13 @@ export function deployedIdErrors({
   if (issues.length === 0) return []
   const shared = deployIdsSharedAcrossPackages(project, pkg, { ...type, typeName: resolved.name })
   const keyPackage = deployKey.claim.pkg
-  const elected = { readBy: 'deploy', keyPackage: keyPackage.toRef() } as const
+  const elected = { readBy, keyPackage: keyPackage.toRef() } as const
   const causeOf = (issue: DeployIdentityIssue, authorPackageId: PackageId): InstanceCellCause => {
     switch (issue.kind) {
       case 'compositeKeyValueInvalid': {
         const detail = CompositeKeyFailureDetail.from(issue.failure)
         return project.dependencyGraph.closureIncludes(pkg, keyPackage.id)
-          ? { kind: issue.kind, rowPackageEditable: pkg.isEditable, readBy: 'deploy', ...detail }
+          ? { kind: issue.kind, rowPackageEditable: pkg.isEditable, readBy, ...detail }
           : { kind: 'electedCompositeKeyValueInvalid', ...elected, ...detail }
       }
       case 'deployIdCollision': {
@@ -69,7 +72,7 @@ export function deployedIdErrors({
         return {
           kind: 'deployIdSharedAcrossPackages',
           rowPackageEditable: pkg.isEditable,
-          readBy: 'deploy',
+          readBy,
           id: sharing.id,
           packages: sharing.sharedWith.map(({ rowPackage }) => rowPackage),
         }

@@ -87,16 +87,21 @@ function writerOf(
   return cellWriterOf(cells?.cellProvenance, propertyId, project) ?? author ?? pkg
 }
 
-/** Why no sent row has the id; nothing when the author of the reference misses no row. */
-export function withholdersOf(
+/** The row that the author of the reference means. */
+function meantRowOf(
   context: SourceReadContext,
   propertyId: PropertyId,
   reference: RefTargetRequest,
   rawValue: string,
-): readonly WithholdingPackage[] | undefined {
+): ReturnType<CompositeIdentityContext['matchRef']> {
   const writer = writerOf(context, propertyId)
   const identities = CompositeIdentityContext.forPackage(writer, context.scope.project, 'deploy')
-  const match = identities.matchRef({ ...reference, rawValue })
+  return identities.matchRef({ ...reference, rawValue })
+}
+
+/** Why no sent row has the id; nothing when the author of the reference misses no row. */
+export function withholdersOf(...read: Parameters<typeof meantRowOf>): readonly WithholdingPackage[] | undefined {
+  const match = meantRowOf(...read)
   return match.kind === 'notSent' ? match.withheldBy : undefined
 }
 
@@ -128,7 +133,7 @@ export const sentPropertyValue = (
 ): StaticValue =>
   sentReferenceValue(value, reference, { writer: writerOf(context, propertyId), project: context.scope.project })
 
-/** References that are sent although the rows that they name are not. */
+/** References that are sent although the rows that they name are not, or although they name several. */
 export function sentRefValueWarnings(
   property: DomainTypeProperty,
   value: StaticValue,
@@ -138,9 +143,18 @@ export function sentRefValueWarnings(
   const target = reference && sentTargetOf(context, reference)
   if (reference === undefined || target?.rows === undefined) return []
   const { type, rows } = target
+  const reasonOf = (refId: string): UnsentReferenceWarning['reason'] | undefined => {
+    const meant = meantRowOf(context, property.id, reference, refId)
+    if (meant.kind === 'ambiguous') {
+      return { kind: 'ambiguous', matchCount: meant.rows.length, idByKey: meant.idByKey }
+    }
+    if (rows.lookupExactId(refId).kind !== 'missing') return undefined
+    return meant.kind === 'notSent' ? { kind: 'refTargetNotSent', withheldBy: meant.withheldBy } : { kind: 'missing' }
+  }
   const warningOf = (refId: unknown, elementIndex?: number): readonly UnsentReferenceWarning[] => {
-    if (typeof refId !== 'string' || refId === '' || rows.lookupExactId(refId).kind !== 'missing') return []
-    const withheldBy = withholdersOf(context, property.id, reference, refId)
+    if (typeof refId !== 'string' || refId === '') return []
+    const reason = reasonOf(refId)
+    if (reason === undefined) return []
     return [
       {
         kind: 'refValueTargetNotSent',
@@ -151,7 +165,7 @@ export function sentRefValueWarnings(
         propertyName: property.name,
         refId,
         targetType: context.instanceResolver.typeRefFor({ canonicalType: type }),
-        reason: withheldBy === undefined ? { kind: 'missing' } : { kind: 'refTargetNotSent', withheldBy },
+        reason,
         ...(elementIndex === undefined ? {} : { elementIndex }),
       },
     ]

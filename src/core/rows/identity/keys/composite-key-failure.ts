@@ -2,18 +2,22 @@ import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-label
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 
 /** A type of a circle of keys, with the package whose key leads on to the next one. */
 export type KeyCycleStep = { readonly type: DiagnosticTypeLabel; readonly keyPackage: PackageRef }
+
+/** The id that several rows get from the key which a package gives their type. */
+export type IdByKey = { readonly id: DomainTypeInstanceId; readonly keyPackage: PackageRef }
 
 /** What a failed reference tells besides its text and the type that it names. */
 type ReferenceReasonFields = {
   /** The target has no composite key, so that none of its ids holds the delimiter. */
   readonly delimiterNotAllowed: unknown
   readonly refTargetMissing: unknown
-  readonly refTargetAmbiguous: unknown
+  /** The rows may also store the same id. */
+  readonly refTargetAmbiguous: { readonly idByKey?: IdByKey | undefined }
   readonly refTargetTypeUnresolved: unknown
   readonly refTargetConflicted: {
     readonly writers: readonly PackageRef[]

@@ -16,7 +16,7 @@ import {
   type WithholdingPackage,
   withholdingPackages,
 } from '#core/rows/composition/withheld-rows.ts'
-import type { KeyCycleStep } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { IdByKey, KeyCycleStep } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { CompositionMode, KeyReference, KeyReferenceResolver } from '#core/rows/identity/keys/composite-key-id.ts'
 import { type FailureOfReference, ReferenceFailure } from '#core/rows/identity/keys/reference-failures.ts'
 import {
@@ -38,7 +38,10 @@ import { type IndexMatch, indexRows, type RowIndex } from './reference-index.ts'
 /** Which row a reference names. */
 export type RefMatch =
   | Exclude<IndexMatch, { readonly kind: 'ambiguous' }>
-  | (Extract<IndexMatch, { readonly kind: 'ambiguous' }> & { readonly rowType: PackageTypeKey })
+  | (Extract<IndexMatch, { readonly kind: 'ambiguous' }> & {
+      readonly rowType: PackageTypeKey
+      readonly idByKey?: IdByKey | undefined
+    })
   /** Packages hide the row, and the viewer knows it. */
   | {
       readonly kind: 'missing'
@@ -142,7 +145,7 @@ export class CompositeIdentityContext {
       const targetType = this.#labelOf(reference)
       return Result.failure(ReferenceFailure.of({ reason: 'delimiterNotAllowed', value, targetType }))
     }
-    const match = matchRef(target, value)
+    const match = this.#match(target, value)
     return match.kind === 'unique'
       ? Result.success(match.composedId)
       : Result.failure(matchFailure(value, this.#labelOf(reference), match))
@@ -152,8 +155,23 @@ export class CompositeIdentityContext {
   matchRef(reference: KeyReference): RefMatch | { readonly kind: 'unavailable'; readonly failure: ReferenceFailure } {
     const refusal = this.#refusalOf(reference)
     return refusal === undefined || refusal.reason === 'refCycle'
-      ? matchRef(this.#targetOf(reference), reference.rawValue)
+      ? this.#match(this.#targetOf(reference), reference.rawValue)
       : { kind: 'unavailable', failure: refusal.failureOf(reference.rawValue) }
+  }
+
+  #match(target: Target, value: string): RefMatch {
+    const match = matchRef(target, value)
+    return match.kind === 'ambiguous' ? { ...match, idByKey: this.#idByKeyOf(match) } : match
+  }
+
+  /** Nothing when people gave the rows the same id. */
+  #idByKeyOf({ rows, rowType }: Extract<RefMatch, { readonly kind: 'ambiguous' }>): IdByKey | undefined {
+    const { deployKey } = this.source.viewer.project.typeIndex.typeIdentity(rowType)
+    const [id, ...others] = new Set(rows.map(({ composed }) => Result.valueOrUndefined(composed)))
+    const isByKey = deployKey.kind === 'elected' && deployKey.key !== undefined
+    return isByKey && id !== undefined && others.length === 0
+      ? { id, keyPackage: deployKey.claim.pkg.toRef() }
+      : undefined
   }
 
   /** The rows that a reference can name; nothing when their type cannot be read. */
@@ -404,7 +422,7 @@ function matchFailure(
     case 'keyInvalid':
       return ReferenceFailure.ofStoredRow(value, match.failure)
     case 'ambiguous':
-      return ReferenceFailure.of({ reason: 'refTargetAmbiguous', value, targetType })
+      return ReferenceFailure.of({ reason: 'refTargetAmbiguous', value, targetType, idByKey: match.idByKey })
     case 'missing':
       return ReferenceFailure.of({ reason: 'refTargetMissing', value, targetType })
     case 'conflicted': {
