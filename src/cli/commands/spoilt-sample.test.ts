@@ -79,7 +79,7 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
     const changed: Record<string, readonly string[]> = {}
     const unmarked: string[] = []
     const idle: string[] = []
-    const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR)).filter(([file]) => file.startsWith(part))
+    const files = Object.entries(filesIn(projectDir)).filter(([file]) => file.startsWith(part))
     for (const [file, text] of files) {
       const path = join(projectDir, file)
       const rewrite = (content: string): void => {
@@ -110,7 +110,7 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
 test('before there are rows, no error is told that stops nothing', async () => {
   const projectDir = copySampleProject()
   onTestFinished(() => rmSync(projectDir, { recursive: true }))
-  const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR))
+  const files = Object.entries(filesIn(projectDir))
   for (const [file] of files) if (file.includes('/instances/')) rmSync(join(projectDir, file))
   const outcomes = { refused: 0, sent: 0 }
   for (const [file, text] of files.filter(([name]) => name.endsWith('/resource.json'))) {
@@ -129,7 +129,7 @@ test('before there are rows, no error is told that stops nothing', async () => {
 
 /** As each type of the sample has them, with the id. */
 const PROPERTIES = new Map<string, readonly string[]>(
-  Object.entries(filesIn(SAMPLE_PROJECT_DIR)).flatMap(([file, text]) => {
+  Object.entries(filesIn(join(SAMPLE_PROJECT_DIR, 'packages'))).flatMap(([file, text]) => {
     if (!file.includes('/domain-types/')) return []
     const { id, declared } = JSON.parse(text)
     return [[id, ['id', ...declared.map((property: { readonly id: string }) => property.id)]]]
@@ -149,7 +149,7 @@ test('whatever property a field reads, the project is refused exactly where the 
   const projectDir = copySampleProject()
   onTestFinished(() => rmSync(projectDir, { recursive: true }))
   const outcomes = { refused: 0, sent: 0 }
-  for (const [file, text] of Object.entries(filesIn(SAMPLE_PROJECT_DIR))) {
+  for (const [file, text] of Object.entries(filesIn(projectDir))) {
     if (!file.endsWith('/resource.json')) continue
     for (const rebound of reboundCopiesOf(text)) {
       writeFileSync(join(projectDir, file), rebound)
