@@ -30,12 +30,13 @@ export const GeneratedFileLayout = {
   unityProject<File extends NamedFile>({ sharedFiles, packages }: FilesToPlace<File>): readonly PlacedFile<File>[] {
     const files = [
       ...sharedFiles.map((file) => ({ file, ...named(file, sharedFilePath(file.fileName)) })),
-      ...packages.flatMap(({ packageId, files: ofPackage }) =>
-        ofPackage.map((file) => ({ file, packageId, ...named(file, packageFilePath(packageId, file.fileName)) })),
-      ),
+      ...packages.flatMap(({ packageId, files: ofPackage }) => {
+        const folder = `${UNITY_GENERATED_DIRECTORY}/${packageFolderName(packageId)}`
+        return ofPackage.map((file) => ({ file, packageId, ...named(file, `${folder}/${file.fileName}`) }))
+      }),
     ]
     const guids = unityGuids(files)
-    return files.map(({ path, file }) => ({ fileName: path, guid: guids.get(path) ?? '', file }))
+    return files.map(({ path, file }, index) => ({ fileName: path, guid: guids[index] ?? '', file }))
   },
 
   /** Whether a file of this name can lie there, on every system. */
@@ -50,9 +51,6 @@ const named = ({ fileName, owner }: NamedFile, path: string): FileToIdentify => 
 /** One place for what packages share: a new one must not move it. */
 const sharedFilePath = (fileName: string): string =>
   `${UNITY_GENERATED_DIRECTORY}/${fileName === GUIDE_FILE_NAME ? '' : `${SHARED_FOLDER}/`}${fileName}`
-
-const packageFilePath = (packageId: PackageId, fileName: string): string =>
-  `${UNITY_GENERATED_DIRECTORY}/${packageFolderName(packageId)}/${fileName}`
 
 const SHARED_FOLDER = 'Runtime'
 
